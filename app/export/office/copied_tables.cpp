@@ -164,7 +164,7 @@ class Arranger {
             while (end < lines.size() && lines[end].page == lines[first].page) ++end;
             tavro::PageTextItems page;
             tavro::pdfReadTextItems(document, lines[first].page, &page, &tags);
-            AddWords(page, lines[first].page);
+            AddWords(page, first, end);
             all_.Add(ArrangeTextItems(std::move(page)));
         }
         DropColumnsBefore(words_.words);
@@ -226,12 +226,12 @@ class Arranger {
 
     // The line to which a word belongs: that of a row also covers what another line wrote between its cells, and may
     // end with blanks that cover more.
-    std::optional<size_t> LineOf(const tavro::PageTextItem& word, int32_t page) const {
+    std::optional<size_t> LineOf(const tavro::PageTextItem& word, size_t first, size_t end) const {
         std::optional<size_t> found;
         std::pair<bool, double> best;
-        for (size_t i = 0; i < lines_.size(); ++i) {
+        for (size_t i = first; i < end; ++i) {
             const tavro::Rect box = lines_[i].Box();
-            if (lines_[i].page != page || !box.Contains(word.middle)) continue;
+            if (!box.Contains(word.middle)) continue;
             const std::pair rank{texts_[i].find(word.text) == texts_[i].npos, box.Width() * box.Height()};
             if (found && rank >= best) continue;
             found = i;
@@ -240,9 +240,9 @@ class Arranger {
         return found;
     }
 
-    void AddWords(const tavro::PageTextItems& page, int32_t number) {
+    void AddWords(const tavro::PageTextItems& page, size_t first, size_t end) {
         for (tavro::PageTextItem word : page.words) {
-            const std::optional<size_t> line = LineOf(word, number);
+            const std::optional<size_t> line = LineOf(word, first, end);
             if (!line) continue;
             const auto part = std::ranges::upper_bound(parts_, *line, {}, &Part::end);
             if (!part->mayBeTable) continue;
@@ -253,7 +253,7 @@ class Arranger {
             words_.words.push_back(std::move(word));
         }
         for (const Part& part : parts_) {
-            if (!part.mayBeTable || lines_[part.first].page != number) continue;
+            if (!part.mayBeTable || part.first < first || part.first >= end) continue;
             const double down = kApart * static_cast<double>(&part - parts_.data());
             for (const tavro::UprightRule& rule : page.rules)
                 words_.rules.push_back({rule.x, rule.bottom - down, rule.top - down});
