@@ -93,6 +93,11 @@ bool GoesUp(const SelectionRect& before, const SelectionRect& line) {
     return other.y0 + other.y1 > one.y0 + one.y1 && other.x0 >= one.x1;
 }
 
+bool IsLong(const SelectionRect& line) {
+    constexpr double kLong = 12;  // heights
+    return line.Box().Width() > kLong * line.Box().Height();
+}
+
 // "569.74", "- €", "12.50 CR"
 bool BeginsWithNumber(std::u16string_view line) {
     return std::ranges::none_of(line, base::IsLetter) || ParseNumberCell(line.substr(0, line.find(u'\t')));
@@ -115,7 +120,12 @@ size_t EndOfTable(std::span<const std::u16string_view> texts, Lines lines, size_
         // The next row begins at the left again, and lower where its cells have several lines.
         const double middle = (line.x0 + line.x1) / 2, below = all.y0 - line.y1;
         const bool isNextRow = middle > all.x0 && middle < all.x1 && below > 0 && below < kHighRow * distance.height;
-        if (lines[i].page != lines[first].page || (distance.along > 0 && !isNear && !isWithin && !isNextRow)) break;
+        // The next column of a text begins at the top again. Cells are shorter.
+        const bool isNextColumn = distance.along > 0 && line.y0 - lines[i - 1].maxY > kHighRow * line.Height() &&
+                                  IsLong(lines[i - 1]) && IsLong(lines[i]);
+        if (lines[i].page != lines[first].page || isNextColumn ||
+            (distance.along > 0 && !isNear && !isWithin && !isNextRow))
+            break;
         const bool mayGoOn = singles < kMostSingleCells;
         const bool isRow = isWithin || (mayGoOn && (IsCertainRow(texts[i]) || (i == end && isNear && isNumber)));
         singles = isRow || (mayGoOn && GoesUp(lines[i - 1], lines[i])) ? 0 : singles + 1;
