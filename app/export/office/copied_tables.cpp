@@ -191,7 +191,7 @@ class Arranger {
     // A spreadsheet lays the tables of a text over each other by how wide their columns are: all tables get the same
     // ones.
     void FindWidths() {
-        constexpr size_t kLetter = 8, kSides = 8;  // pixels
+        constexpr size_t kLetter = 8, kSides = 16;  // pixels; with less, columns without text would be widened
         if (std::ranges::count_if(parts_, &Part::IsTable) < 2) return;
         for (const Part& part : parts_) {
             if (!part.IsTable()) continue;
