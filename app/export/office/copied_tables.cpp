@@ -93,6 +93,11 @@ bool GoesUp(const SelectionRect& before, const SelectionRect& line) {
     return other.y0 + other.y1 > one.y0 + one.y1 && other.x0 >= one.x1;
 }
 
+bool IsLong(const SelectionRect& line) {
+    constexpr double kLong = 12;  // heights
+    return line.Box().Width() > kLong * line.Box().Height();
+}
+
 // "569.74", "- €", "12.50 CR"
 bool BeginsWithNumber(std::u16string_view line) {
     return std::ranges::none_of(line, base::IsLetter) || ParseNumberCell(line.substr(0, line.find(u'\t')));
@@ -115,7 +120,12 @@ size_t EndOfTable(std::span<const std::u16string_view> texts, Lines lines, size_
         // The next row begins at the left again, and lower where its cells have several lines.
         const double middle = (line.x0 + line.x1) / 2, below = all.y0 - line.y1;
         const bool isNextRow = middle > all.x0 && middle < all.x1 && below > 0 && below < kHighRow * distance.height;
-        if (lines[i].page != lines[first].page || (distance.along > 0 && !isNear && !isWithin && !isNextRow)) break;
+        // The next column of a text begins at the top again. Cells are shorter.
+        const bool isNextColumn = distance.along > 0 && line.y0 - lines[i - 1].maxY > kHighRow * line.Height() &&
+                                  IsLong(lines[i - 1]) && IsLong(lines[i]);
+        if (lines[i].page != lines[first].page || isNextColumn ||
+            (distance.along > 0 && !isNear && !isWithin && !isNextRow))
+            break;
         const bool mayGoOn = singles < kMostSingleCells;
         const bool isRow = isWithin || (mayGoOn && (IsCertainRow(texts[i]) || (i == end && isNear && isNumber)));
         singles = isRow || (mayGoOn && GoesUp(lines[i - 1], lines[i])) ? 0 : singles + 1;
@@ -164,7 +174,7 @@ class Arranger {
             while (end < lines.size() && lines[end].page == lines[first].page) ++end;
             tavro::PageTextItems page;
             tavro::pdfReadTextItems(document, lines[first].page, &page, &tags);
-            AddWords(page, lines[first].page);
+            AddWords(page, first, end);
             all_.Add(ArrangeTextItems(std::move(page)));
         }
         DropColumnsBefore(words_.words);
@@ -181,7 +191,7 @@ class Arranger {
     // A spreadsheet lays the tables of a text over each other by how wide their columns are: all tables get the same
     // ones.
     void FindWidths() {
-        constexpr size_t kLetter = 8, kSides = 8;  // pixels
+        constexpr size_t kLetter = 8, kSides = 16;  // pixels; with less, columns without text would be widened
         if (std::ranges::count_if(parts_, &Part::IsTable) < 2) return;
         for (const Part& part : parts_) {
             if (!part.IsTable()) continue;
@@ -226,12 +236,12 @@ class Arranger {
 
     // The line to which a word belongs: that of a row also covers what another line wrote between its cells, and may
     // end with blanks that cover more.
-    std::optional<size_t> LineOf(const tavro::PageTextItem& word, int32_t page) const {
+    std::optional<size_t> LineOf(const tavro::PageTextItem& word, size_t first, size_t end) const {
         std::optional<size_t> found;
         std::pair<bool, double> best;
-        for (size_t i = 0; i < lines_.size(); ++i) {
+        for (size_t i = first; i < end; ++i) {
             const tavro::Rect box = lines_[i].Box();
-            if (lines_[i].page != page || !box.Contains(word.middle)) continue;
+            if (!box.Contains(word.middle)) continue;
             const std::pair rank{texts_[i].find(word.text) == texts_[i].npos, box.Width() * box.Height()};
             if (found && rank >= best) continue;
             found = i;
@@ -240,9 +250,9 @@ class Arranger {
         return found;
     }
 
-    void AddWords(const tavro::PageTextItems& page, int32_t number) {
+    void AddWords(const tavro::PageTextItems& page, size_t first, size_t end) {
         for (tavro::PageTextItem word : page.words) {
-            const std::optional<size_t> line = LineOf(word, number);
+            const std::optional<size_t> line = LineOf(word, first, end);
             if (!line) continue;
             const auto part = std::ranges::upper_bound(parts_, *line, {}, &Part::end);
             if (!part->mayBeTable) continue;
@@ -253,7 +263,7 @@ class Arranger {
             words_.words.push_back(std::move(word));
         }
         for (const Part& part : parts_) {
-            if (!part.mayBeTable || lines_[part.first].page != number) continue;
+            if (!part.mayBeTable || part.first < first || part.first >= end) continue;
             const double down = kApart * static_cast<double>(&part - parts_.data());
             for (const tavro::UprightRule& rule : page.rules)
                 words_.rules.push_back({rule.x, rule.bottom - down, rule.top - down});

@@ -198,6 +198,21 @@ TEST_F(CopiedTables, TextThatGoesOnInASecondColumnIsReadAfterTheFirst) {
     EXPECT_TRUE(Contains(base::EncodeUtf8(ClipboardText()), "other\r\nRent\t12,50\r\nTax\t3,00\r\nand"));
 }
 
+// Some journals write the foot and the head first, and both look like rows.
+TEST_F(CopiedTables, TwoColumnsOfTextStayApartBetweenHeadAndFoot) {
+    const auto row = [](int y) { return TextAt(20, y, "No. 4") + TextAt(200, y, "Draft") + TextAt(400, y, "1001"); };
+    std::string left, right;
+    for (int y = 700; y > 600; y -= 12) {
+        left += TextAt(20, y, "In winter the hall is open three");
+        right += TextAt(300, y, "times a week, and in summer daily");
+    }
+    Open(SamplePdf({{row(40) + row(780) + left + right}}));
+    SelectAll();
+    CopySelection();
+    EXPECT_TRUE(Contains(base::EncodeUtf8(ClipboardText()), "open three\r\nIn winter"))
+        << base::EncodeUtf8(ClipboardText());
+}
+
 // A spreadsheet would push empty columns into each of them.
 TEST_F(CopiedTables, SeveralTablesShareTheWidthsOfTheirColumns) {
     std::string text;
