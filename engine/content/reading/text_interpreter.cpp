@@ -466,7 +466,8 @@ class TextInterpreter {
         run.color = state.fillColor;
         constexpr uint32_t kWhite = 0xFFFFFF;
         run.isOutlined = state.renderMode == 2;
-        run.isHollow = state.renderMode == 1 || (run.isOutlined && state.fillColor == kWhite);
+        run.isHollow =
+            state.renderMode == 1 || (run.isOutlined && state.fillColor == kWhite && state.strokeColor != kWhite);
         run.advance = PlaceGlyphs(bytes, AlongRun(state, vertical));
         if (state.renderMode % kFirstClippingMode == kStrokedText) run.color = state.strokeColor;
         EmitTextRun(run);

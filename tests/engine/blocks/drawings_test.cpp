@@ -202,8 +202,11 @@ TEST(Blocks, BoxesToTickAreSignsOfTheText) {
         return "q " + look + " /Span<</ActualText<FEFF25A0>>>BDC " + Line{72, 600, "n"}.Shown() + "EMC Q " +
                Line{84, 600, "Tea"}.Shown();
     };
-    const std::pair<const char*, const char*> looks[] = {
-        {"", "■ Tea\n"}, {"1 Tr", "☐ Tea\n"}, {"2 Tr", "■ Tea\n"}, {"1 g 2 Tr", "☐ Tea\n"}};
+    const std::pair<const char*, const char*> looks[] = {{"", "■ Tea\n"},
+                                                         {"1 Tr", "☐ Tea\n"},
+                                                         {"2 Tr", "■ Tea\n"},
+                                                         {"1 g 2 Tr", "☐ Tea\n"},
+                                                         {"1 g 1 G 2 Tr", "■ Tea\n"}};
     for (const auto& [look, shown] : looks) {
         EXPECT_EQ(Described({square(look)}), shown) << look;
         EXPECT_EQ(CellsOf(square(look)), shown) << look;
