@@ -89,11 +89,11 @@ bool HasKey(const PageSheet& sheet, const SheetLine& line) {
     constexpr double kHair = 1;
     const SheetWord& first = sheet.words[line.words[0]];
     const double middle = MiddleOfWord(first).y;
-    // An ornamental border is drawn piece by piece.
-    const auto goesOn = [&](const Rect& box) {
+    // A border is drawn piece by piece. The colours of a map's legend may touch, too.
+    const auto goesOn = [&](const SheetArea& area) {
         return std::ranges::any_of(sheet.areas, [&](const SheetArea& other) {
-            return other.color != kWhite && (other.box.y0 > middle || other.box.y1 < middle) &&
-                   !other.box.Intersected(Around(box, kHair)).IsEmpty();
+            return other.color == area.color && (other.box.y0 > middle || other.box.y1 < middle) &&
+                   !other.box.Intersected(Around(area.box, kHair)).IsEmpty();
         });
     };
     return std::ranges::any_of(sheet.areas, [&](const SheetArea& area) {
@@ -101,7 +101,7 @@ bool HasKey(const PageSheet& sheet, const SheetLine& line) {
         const double gap = first.left - box.x1;
         return area.color != kWhite && gap > 0 && gap < kFarthest * line.size && box.y0 < middle && box.y1 > middle &&
                box.Height() > kLowest * line.size && box.Height() < kHighest * line.size &&
-               box.Width() < kWidest * line.size && !goesOn(box);
+               box.Width() < kWidest * line.size && !goesOn(area);
     });
 }
 

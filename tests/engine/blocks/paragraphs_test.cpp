@@ -419,6 +419,12 @@ TEST(Blocks, AGroundBehindOneLineDoesNotEndItsText) {
     for (int y = 300; y < 660; y += 12) border += "52 " + std::to_string(y) + " 12 12 re f ";
     const std::string plain = ShownLines(TextFrom(600, 6));
     EXPECT_EQ(Described({border + "0 g " + plain}), Described({plain}));
+    // The colours of a map's legend may touch.
+    std::string legend;
+    for (int i = 0; i < 3; ++i)
+        legend += "1 ." + std::to_string(8 - 2 * i) + " 0 rg 52 " + std::to_string(597 - 12 * i) + " 12 12 re f ";
+    const std::string keys = Described({legend + "0 g " + ShownLines(TextFrom(600, 3))});
+    EXPECT_EQ(std::ranges::count(keys, '\n'), 3) << keys;
 }
 
 // In TeX's text one that can't be divided.
