@@ -95,9 +95,24 @@ void TakeKeysAndIcons(const PageSheet& sheet, const std::vector<Rect>& hollow, c
     });
 }
 
+// Whether an empty square has no text near it, nor one at its height that is far away, as the parts of a drawing.
+bool IsOffLine(const PageSheet& sheet, const Rect& square) {
+    double nearest = HUGE_VAL;
+    bool isOff = true;
+    for (const SheetWord& word : sheet.words) {
+        const Point middle = MiddleOfWord(word);
+        if (square.Contains(middle)) return false;
+        const double gap = std::max(word.left - square.x1, square.x0 - word.right);
+        if (middle.y < square.y0 || middle.y > square.y1 || gap >= nearest) continue;
+        nearest = gap;
+        isOff = gap > kNear * word.size && std::abs(MiddleHeightOf(word) - MiddleOf(square).y) > kAside * word.size;
+    }
+    return isOff;
+}
+
 // Whether the words on its line say that a box is one to tick, and whether it is ticked by one. Filled ones have their
 // text near them: the corner of a code is none.
-bool IsBesideText(const PageSheet& sheet, CheckBox& one) {
+bool IsBesideText(const PageSheet& sheet, CheckBox& one, bool mayBeFar) {
     const Rect& box = one.box;
     bool isBeside = false;
     for (uint32_t i = 0; i < sheet.words.size(); ++i) {
@@ -109,8 +124,9 @@ bool IsBesideText(const PageSheet& sheet, CheckBox& one) {
             continue;
         }
         const double gap = std::max(word.left - box.x1, box.x0 - word.right);
-        isBeside |= middle.y > box.y0 && middle.y < box.y1 && (!one.isFilled || gap < kNear * word.size) &&
-                    gap > -kAtOnePlace && box.Height() < kToNextLine * word.size;
+        isBeside |= middle.y > box.y0 && middle.y < box.y1 &&
+                    ((mayBeFar && !one.isFilled) || gap < kNear * word.size) && gap > -kAtOnePlace &&
+                    box.Height() < kToNextLine * word.size;
     }
     return isBeside;
 }
@@ -280,6 +296,8 @@ std::vector<CheckBox> TakeCheckBoxes(PageSheet& sheet, const std::vector<Rect>& 
     // A pen's high tick reaches into the box above. Of frames in each other the outer one comes first, too.
     std::ranges::stable_sort(squares, std::greater(), &Rect::y1);
     TakeKeysAndIcons(sheet, hollow, shapes, squares);
+    // The columns of a form have their boxes on the lines of their texts.
+    const bool mayBeFar = std::ranges::none_of(squares, [&](const Rect& one) { return IsOffLine(sheet, one); });
     std::vector<CheckBox> boxes;
     for (const Rect& square : squares) {
         const auto isOwn = [&](const Rect& other) { return AreOneBox(square, other); };
@@ -301,7 +319,7 @@ std::vector<CheckBox> TakeCheckBoxes(PageSheet& sheet, const std::vector<Rect>& 
         const bool isInDrawing = std::ranges::count_if(squares, isOwn) > 1 && std::ranges::any_of(sheet.rules, goesOn);
         CheckBox found{.box = square, .isFilled = IsInk(FillingOf(sheet, square))};
         if (isInDrawing || (!isListed && std::ranges::any_of(squares, touches)) ||
-            std::ranges::any_of(boxes, isOwn, &CheckBox::box) || !IsBesideText(sheet, found))
+            std::ranges::any_of(boxes, isOwn, &CheckBox::box) || !IsBesideText(sheet, found, mayBeFar))
             continue;
         const Rect around = Around(square, 1);
         const auto isInside = [&](const Rect& one) { return IsWithin(one, around); };

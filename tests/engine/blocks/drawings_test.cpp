@@ -277,6 +277,12 @@ TEST(Blocks, BoxesToTickMayBeAllThatAColumnHas) {
     EXPECT_EQ(
         Described({"300 599 9 9 re s 300 586 9 9 re s\n" + ShownLines({{72, 600, "One child"}, {72, 587, "More"}})}),
         "One child\t☐\nMore\t☐\n");
+    // Those of a drawing beside a text are none.
+    std::string knots;
+    for (int i = 0; i < 12; ++i)
+        knots += std::to_string(72 + 30 * (i % 4)) + ' ' + std::to_string(600 - 30 * (i / 4)) + " 9 9 re s ";
+    const std::string beside = Described({knots + ShownLines(TextFrom(620, 8, 260))});
+    EXPECT_EQ(beside.find("☐"), beside.npos) << beside;
 }
 
 TEST(Blocks, ALineToSignOnStaysBesideATypedOne) {
