@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <iterator>
+#include <ranges>
 #include <tuple>
 #include <utility>
 
@@ -141,13 +142,20 @@ double PageInk::OpacityOf(const TextRun& run) const {
     return clip ? clip->opacity : 1;
 }
 
-// As what machines are to find. Hollow letters have outlines, and thick lines are no areas.
-bool PageInk::IsUnseen(const TextGState& state, const TextRun& run) const {
+// As what machines are to find. Hollow letters have outlines, thick lines are no areas, and a sign may hold a number.
+void PageInk::ReadTexts(std::span<const TextRun> runs) {
     constexpr double kHigh = 0.7;
-    if (state.fillColor != kWhite || run.isOutlined || run.glyphs.empty()) return false;
-    const Rect box = run.toPage.Apply(Rect{0, 0, run.glyphs.back().end, kHigh * run.fontSize});
-    return !IsSeen(box, kWhite) &&
-           std::ranges::none_of(rules, [&](const Rect& rule) { return rule.Contains(MiddleOf(box)); });
+    constexpr size_t kMostLetters = 2000;  // the last ones tell
+    bool isSeen = false;
+    for (const TextRun& run : runs) {
+        if (run.glyphs.empty()) continue;
+        const Rect box = run.toPage.Apply(Rect{0, 0, run.glyphs.back().end, kHigh * run.fontSize});
+        const auto isBelow = [&](const Rect& ink) { return ink.Contains(MiddleOf(box)); };
+        isSeen |= run.color != kWhite || run.isOutlined || IsSeen(box, kWhite) || std::ranges::any_of(rules, isBelow) ||
+                  std::ranges::any_of(letters_ | std::views::reverse | std::views::take(kMostLetters), isBelow);
+        if (run.color != kWhite && !run.isInvisible) letters_.push_back(box);
+    }
+    if (!isSeen) unseenTexts.push_back(runs[0].OpSeq);
 }
 
 void PageInk::FollowMarks(const PsrOp& op, std::span<const TextRun> runs) {
@@ -352,8 +360,7 @@ void PageInk::Operation(const PsrOp& op, const TextGState& state, const Matrix&,
         (textClips_.empty() || !(textClips_.back().box == clip_) || textClips_.back().opacity != state.fillOpacity))
         textClips_.push_back({runs[0].OpSeq, clip_, state.fillOpacity});
     if (!runs.empty()) lastText_ = runs[0].OpSeq;
-    if (!runs.empty() && std::ranges::all_of(runs, [&](const TextRun& run) { return IsUnseen(state, run); }))
-        unseenTexts.push_back(lastText_);
+    if (!runs.empty()) ReadTexts(runs);
     isSheer_ = state.fillOpacity < 1 || state.isBlended || state.isMasked || ClipsToText(state.renderMode);
     ctm_ = state.ctm;
     const auto point = [&](int index) {

@@ -109,7 +109,7 @@ class PageInk final : public ContentObserver {
         double opacity;
     };
     const TextClip* ClipAt(const TextRun& run) const;
-    bool IsUnseen(const TextGState& state, const TextRun& run) const;
+    void ReadTexts(std::span<const TextRun> runs);
     void FollowMarks(const PsrOp& op, std::span<const TextRun> runs);
 
     Rect clip_, clipHole_;   // within which it shows nothing
@@ -124,6 +124,7 @@ class PageInk final : public ContentObserver {
         int64_t color;  // -1 where it has several
     };
     std::vector<ColorCover> covers_;  // what lies on the white paper so far
+    std::vector<Rect> letters_;       // of which some may hold white ones
     Point start_, at_;
     bool clips_ = false, clipsEvenOdd_ = false, isHidden_ = false, isSheer_ = false;
     int32_t lastText_ = 0;        // TextRun::OpSeq

@@ -234,11 +234,12 @@ TEST(DrawnBlocks, WhatIsWhiteOnWhiteStaysSo) {
     } cases[] = {{"on paper", "", 0xFFFFFF, -1},
                  {"on blue", "0 0 1 rg 50 500 300 200 re f", 0xFFFFFF, 0xFF0000},
                  {"on a thick line", "8 w 60 603 m 360 603 l S", 0, -1},
+                 {"on the letters of a sign", "BT /F 40 Tf 60 590 Td (OOO) Tj ET", 0, -1},
                  {"hollow, as a box to tick", "2 Tr", 0, -1},
                  {"outlines alone", "1 Tr 1 0 0 RG", 0xFF, -1}};
     for (const auto& c : cases) {
         const Sheet sheet = SheetOf(Opened(c.content + std::string(" 1 g\n") + Text(72, 600, "ARCHIVE")));
-        const BlockLook& look = sheet.looks.at(sheet.lookStarts.at(0).look);
+        const BlockLook& look = sheet.looks.at(sheet.lookStarts.back().look);
         EXPECT_EQ(look.color, c.color) << c.what;
         EXPECT_EQ(look.highlight, c.highlight) << c.what;
     }
