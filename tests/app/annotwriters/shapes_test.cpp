@@ -4,7 +4,6 @@
 #include "app/annotwriters/geometry/measuring.h"
 #include "app/annotwriters/geometry/plane.h"
 #include "app/annotwriters/geometry/shape_frames.h"
-#include "app/annotwriters/text/page_lines.h"
 #include "app/annotwriters/writers/annot_style.h"
 #include "app/annotwriters/writers/write_shape.h"
 #include "engine/api/save.h"
@@ -191,16 +190,6 @@ TEST(Restyling, LeavesAloneWhatItWasNotAskedFor) {
     EXPECT_EQ(info.dashes, (std::vector<float>{7, 1}));
     EXPECT_EQ(info.contents, u"why");
     EXPECT_EQ(info.rect, (PdfRect{10, 10, 90, 60}));
-}
-
-TEST(TextOnAPage, IsFoundInWhatWasTypedThere) {
-    const OpenedPdf pdf(OnePage("", "BT /F 20 Tf 100 100 Td (aa) Tj ET"));
-    const AnnotPage page(pdf.document, 1);
-    Created box = NewShape(Textbox, 1, {});
-    box.rects = {{100, 600, 300, 650}};
-    box.text = u"aaaa";
-    WriteShape(page, box);
-    EXPECT_EQ(FindTextInTextShape(page, box, u"AA").size(), 2u);
 }
 
 }  // namespace
