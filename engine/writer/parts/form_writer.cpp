@@ -48,6 +48,15 @@ IPtr<IPdfDict> FormFonts(SaveContext& save) {
     return fonts;
 }
 
+// Other readers draw some comments, in a font of the form.
+bool HasTextToDraw(const SaveContext& save) {
+    return std::ranges::any_of(save.pageAnnots, [](const std::vector<AnnotRecord*>& annotations) {
+        return std::ranges::any_of(annotations, [](const AnnotRecord* annotation) {
+            return annotation->dict->Has("DA") && !annotation->dict->Has("AP");
+        });
+    });
+}
+
 constexpr int64_t kSignaturesExist = 1, kAppendOnly = 2;
 
 bool HasSignatureField(const SaveContext& save) {
@@ -188,7 +197,7 @@ uint32_t FieldNumber(SaveContext& save, int32_t handle) {
 
 uint32_t WriteForm(SaveContext& save) {
     const IPtr<IPdfArray> fields = Fields(save);
-    if (save.choice.IsExcerpt() && !fields->Size()) return 0;
+    if (save.choice.IsExcerpt() && !fields->Size() && !HasTextToDraw(save)) return 0;
     const FormRecords& forms = *save.doc.forms;
     const bool hasOwnXfa = !forms.XfaPackets.empty() && KeepsXfa(save);
     const IPtr<IPdfDict> fonts = FormFonts(save);

@@ -177,6 +177,14 @@ std::string OnePage(const std::string& catalog, const std::string& page, std::ve
     return SmallPdf(more, trailer);
 }
 
+TEST(Save, CommentsTakeTheFontsOfTheFormAlong) {
+    const OpenedPdf opened(OnePage("/AcroForm<</Fields[]/DR<</Font<</Own 4 0 R>>>>>>",
+                                   "/Annots[<</Subtype/FreeText/Rect[0 0 90 20]/DA(/Own 9 Tf)>>]",
+                                   {"<</Type/Font/Subtype/Type1/BaseFont/Courier>>"}));
+    SavedFile excerpt(*SaveCopyToMemory(*DocFromHandle(opened.document), {.pages = {0}}));
+    EXPECT_EQ(excerpt.Text("AcroForm/DR/Font/Own/BaseFont"), "/Courier");
+}
+
 // A 0 is the edge of the page, a null leaves the view as it is.
 TEST(Save, KeepsDestinationsAsTheyAre) {
     SavedFile file(Resave(OnePage(
