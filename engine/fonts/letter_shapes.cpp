@@ -58,8 +58,11 @@ std::vector<double> StrokesAt(const Edges& edges, double y) {
     std::ranges::sort(crossings);
     std::vector<double> strokes;
     for (size_t i = 0, winding = 0; i + 1 < crossings.size(); ++i) {
+        const bool goesOn = winding != 0;  // into a part that overlaps
         winding += static_cast<size_t>(crossings[i].second);
-        if (winding != 0) strokes.push_back(crossings[i + 1].first - crossings[i].first);
+        if (winding == 0) continue;
+        if (!goesOn) strokes.push_back(0);
+        strokes.back() += crossings[i + 1].first - crossings[i].first;
     }
     return strokes;
 }

@@ -222,8 +222,11 @@ static std::u16string LatinFontFor(const std::u16string& font) {
 }
 
 std::string FontXml(const std::u16string& font) {
-    return FillXml(R"(<w:rFonts w:ascii="{1}" w:hAnsi="{1}" w:eastAsia="{0}" w:cs="{0}"/>)",
-                   {base::XmlEscape(font), base::XmlEscape(LatinFontFor(font))});
+    const std::u16string latin = LatinFontFor(font);
+    // Quotation marks and signs stay as wide as the ideographs beside them.
+    const std::string hint = latin != font ? R"( w:hint="eastAsia")" : "";
+    return FillXml(R"(<w:rFonts{2} w:ascii="{1}" w:hAnsi="{1}" w:eastAsia="{0}" w:cs="{0}"/>)",
+                   {base::XmlEscape(font), base::XmlEscape(latin), hint});
 }
 
 std::string StretchXml(double stretch) {

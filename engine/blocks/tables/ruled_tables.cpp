@@ -25,6 +25,13 @@ namespace {
 constexpr double kSameLine = 4;  // points
 constexpr size_t kManyRows = 3;
 
+// Puts baselines in order, each once.
+void SortRows(std::vector<double>& ys) {
+    std::ranges::sort(ys);
+    const auto isSame = [](double a, double b) { return b - a < kSameLine; };
+    ys.erase(std::unique(ys.begin(), ys.end(), isSame), ys.end());
+}
+
 // Cells of a row between two lines, from the top of each.
 struct CellLines {
     Rect box;
@@ -148,9 +155,7 @@ std::vector<double> TopsOfRows(const PageSheet& sheet, const std::vector<CellLin
                 tops.push_back(top);
         }
     }
-    std::ranges::sort(tops);
-    const auto isSame = [](double a, double b) { return b - a < kSameLine; };
-    tops.erase(std::unique(tops.begin(), tops.end(), isSame), tops.end());
+    SortRows(tops);
     return tops;
 }
 
@@ -245,9 +250,7 @@ class CellsOfGrid {
     // lines, each beside a label, tell that each is in a row of its own, and so is all that stands there.
     std::vector<TableGrid::Cell> PartedByNumbers(const std::vector<TableGrid::Cell>& drawn) {
         for (const TableGrid::Cell& cell : drawn) FindNumbersBeside(cell);
-        std::ranges::sort(numbers_);
-        const auto isSame = [](double a, double b) { return b - a < kSameLine; };
-        numbers_.erase(std::unique(numbers_.begin(), numbers_.end(), isSame), numbers_.end());
+        SortRows(numbers_);
         std::vector<TableGrid::Cell> parted;
         for (const TableGrid::Cell& cell : drawn) {
             const WordIndices words = WordsOf(cell);
@@ -270,25 +273,32 @@ class CellsOfGrid {
         const std::vector<SheetLine> labels = LinesOfWords(sheet_, WordsOf(cell));
         if (areNumbers(labels)) return;
         std::vector<double> found;
+        size_t beside = 0;
+        bool areMany = false;  // between two lines
         for (size_t column = 0; column < columns_; ++column) {
             const std::vector<SheetLine> numbers = LinesOfWords(sheet_, WordsOf({cell.row, column, cell.rows}));
             const bool isBeside = column < cell.column || column >= cell.column + cell.columns;
             if (!isBeside || !areNumbers(numbers)) continue;
-            for (const SheetLine& number : numbers) {
+            beside += numbers.size();
+            for (size_t row = cell.row, many = 0; const SheetLine& number : numbers) {
                 const auto isLevel = [&](const SheetLine& label) { return AreLevel(label, number); };
-                if (std::ranges::any_of(labels, isLevel)) found.push_back(number.y);
+                if (std::ranges::none_of(labels, isLevel)) continue;
+                for (; row + 1 < cell.row + cell.rows && grid_.ys[row + 1] < number.y; ++row) {
+                    if (grid_.HasLevel(row + 1, column)) many = 0;
+                }
+                areMany |= ++many == kManyRows;
+                found.push_back(number.y);
             }
         }
-        std::ranges::sort(found);
-        const auto areBetweenLines = [&](double a, double b) {
-            return b - a >= kSameLine && IndexOf(grid_.ys, a) == IndexOf(grid_.ys, b);
-        };
-        // The last rows on a page may be totals alone.
+        // A text over several rows, as a lesson of two hours, is level with the numbers of the first one alone.
+        const bool isWholeTable = cell.rows == grid_.ys.size() - 1;
+        if (!isWholeTable && 2 * found.size() <= beside) return;
         const auto hasNumber = [&](const SheetLine& label) {
             return std::ranges::any_of(found, [&](double y) { return std::abs(y - label.y) < kSameLine; });
         };
-        if ((labels.size() > 1 && std::ranges::all_of(labels, hasNumber) && HadRoom(cell, labels)) ||
-            std::ranges::adjacent_find(found, areBetweenLines) != found.end())
+        // All that a page has may be the last two totals. Elsewhere two lines are a text beside two rows.
+        const bool mayBeLabels = isWholeTable || labels.size() >= kManyRows;
+        if (areMany || (mayBeLabels && std::ranges::all_of(labels, hasNumber) && HadRoom(cell, labels)))
             numbers_.insert(numbers_.end(), found.begin(), found.end());
     }
 

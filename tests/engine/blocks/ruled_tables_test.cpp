@@ -593,6 +593,42 @@ TEST(Blocks, EachAmountStandsBesideItsLabel) {
         "|Debts|5|\n|||\n|All|27|\n");
 }
 
+// Its lines may be level with the numbers of the hours, as a spreadsheet prints them, or with the first of these alone.
+TEST(Blocks, ALessonBesideTwoHoursIsOneCell) {
+    const auto with = [](double height, const std::vector<Line>& lines) {
+        std::string rules;
+        for (const double x : {72, 132, 222, 312}) rules += Rule(x, 660 - 3 * height, 0.5, 3 * height);
+        for (const double y : {0, 2, 3}) rules += Rule(72, 660 - y * height, 240, 0.5);
+        rules += Rule(72, 660 - height, 60, 0.5) + Rule(222, 660 - height, 90, 0.5);
+        return Described({rules + ShownLines(lines)});
+    };
+    EXPECT_EQ(with(15, {{80, 649, "1"},
+                        {140, 649, "Maths"},
+                        {230, 649, "Art"},
+                        {80, 634, "2"},
+                        {140, 634, "Ms Berg"},
+                        {230, 634, "Music"},
+                        {80, 619, "3"},
+                        {140, 619, "English"},
+                        {230, 619, "Choir"}}),
+              "|1|MathsMs Berg|Art|\n|2|Music|\n|3|English|Choir|\n");
+    EXPECT_EQ(with(40, {{80, 649, "1"},
+                        {80, 637, "8:00"},
+                        {80, 625, "8:45"},
+                        {140, 649, "Maths"},
+                        {140, 637, "Ms Berg"},
+                        {140, 625, "Room 12"},
+                        {230, 649, "Art"},
+                        {80, 609, "2"},
+                        {80, 597, "8:50"},
+                        {80, 585, "9:35"},
+                        {230, 609, "Music"},
+                        {80, 569, "3"},
+                        {140, 569, "English"},
+                        {230, 569, "Choir"}}),
+              "|18:00 8:45|MathsMs BergRoom 12|Art|\n|28:50 9:35|Music|\n|3|English|Choir|\n");
+}
+
 TEST(Blocks, ATitleAboveTheLineBetweenTwoCellsIsARowOfItsOwn) {
     const std::vector<Line> lines{{150, 648, "What our words mean"}, {80, 628, "Lamp"}, {230, 628, "Harbour"}};
     std::string rules = Rule(72, 600, 300, 0.5) + Rule(72, 660, 300, 0.5) + Rule(72, 600, 0.5, 60);

@@ -345,6 +345,20 @@ TEST(PageFont, FamiliesAreAsWideAsTheFont) {
     }
 }
 
+// As variable fonts have them: a stroke of two parts is one.
+TEST(PageFont, PartsOfLettersMayOverlap) {
+    constexpr int kFirst = 'A', kLast = 'z', kGlyph = 4, kOn = 0x0101;
+    std::string cmap = Words({0, 1, 3, 1, 0, 12, 6, 10 + 2 * (kLast - kFirst + 1), 0, kFirst, kLast - kFirst + 1});
+    for (int code = kFirst; code <= kLast; ++code)
+        cmap += Words({"cfilrtFILPTY"s.find(static_cast<char>(code)) != std::string::npos ? kGlyph : 0});
+    const std::string glyph = Words({2,   0, 0,    300, 1500, 3, 7, 0,    kOn, kOn,   kOn, kOn,  0, 0,
+                                     200, 0, -100, 0,   200,  0, 0, 1500, 0,   -1500, 0,   1500, 0, -1500});
+    std::string font = WithTable(WithTable(LoadBuiltinFont("Arial", 0), "cmap", cmap), "glyf", glyph);
+    font = WithTable(font, "maxp", Words({1, 0, kGlyph + 1}));
+    font = WithTable(font, "loca", std::string(4 * kGlyph, '\0') + Words({0, 0, 0, 56}));
+    EXPECT_TRUE(AreLatin(*Load("<</Subtype/TrueType/BaseFont/X/FontDescriptor<</FontFile2 10 0 R>>>>", {font})));
+}
+
 TEST(PageFont, TracesEachFontOnce) {
     const IPtr<IPdfDict> fonts = NewPdfDict();
     for (const char* alias : {"F1", "F2", "F3"}) fonts->Set(alias, NewPdfNull());

@@ -192,7 +192,7 @@ TEST_F(WordTexts, NoPaddingStandsBesideTurnedText) {
 TEST_F(WordTexts, DigitsBesideIdeographsAreAsWideAsOnThePage) {
     EXPECT_EQ(
         FontXml(u"MS PMincho"),
-        R"(<w:rFonts w:ascii="Times New Roman" w:hAnsi="Times New Roman" w:eastAsia="MS PMincho" w:cs="MS PMincho"/>)");
+        R"(<w:rFonts w:hint="eastAsia" w:ascii="Times New Roman" w:hAnsi="Times New Roman" w:eastAsia="MS PMincho" w:cs="MS PMincho"/>)");
     EXPECT_TRUE(Has(FontXml(u"MS PGothic"), R"(w:ascii="Calibri")"));
     EXPECT_TRUE(Has(FontXml(u"Century Gothic"), R"(w:ascii="Century Gothic")"));
 }
