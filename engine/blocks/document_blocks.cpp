@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <iterator>
+#include <memory>
 #include <utility>
 
 #include "engine/api/page_blocks.h"
@@ -27,16 +28,16 @@ DocumentBlocks Arrange(std::vector<PageSheet> sheets, const std::vector<ContentT
     // How the text is written
     ApplyTags(sheets, tags);
     pages.numberedLines = TakeLineNumbers(sheets, document, ledger);
-    FindTextHabits(sheets);
-    DocumentMeasures measures = MeasureLetters(sheets);
+    const std::shared_ptr<const TextHabits> habits = FindTextHabits(sheets);
+    DocumentMeasures measures = MeasureLetters(sheets, habits->pitches);
     MeasureLetterSpacing(sheets);
     document.areLettersSpaced = AreLettersSpaced(sheets);
     document.areLettersKerned = AreLettersKerned(sheets);
     for (const PageSheet& sheet : sheets)
-        std::ranges::move(DrawnTextsOf(sheet, measures.pitches), std::back_inserter(document.drawnTexts));
+        std::ranges::move(DrawnTextsOf(sheet), std::back_inserter(document.drawnTexts));
 
     // What stands around it
-    pages.heads = TakeRunningHeads(sheets, measures.pitches, measures.bodySize, ledger);
+    pages.heads = TakeRunningHeads(sheets, measures.bodySize, ledger);
     document.areEvenOthers = pages.heads.areEvenOthers;
     for (PageSheet& sheet : sheets) TakeMarginNotes(sheet);
     TakeSideTexts(sheets);
@@ -69,7 +70,7 @@ DocumentBlocks Arrange(std::vector<PageSheet> sheets, const std::vector<ContentT
 
     // What only the whole text tells
     SettleDividedWords(document);
-    FindBody(document, measures.pitches);
+    FindBody(document, habits->pitches);
     FindHeadings(document);
     FindLooksOfHeadings(document);
     SetAlignOfShortTexts(document);

@@ -279,7 +279,7 @@ double BlockJoiner::EmptyRoomAbove(const FlowBlock& block) const {
     constexpr double kLeast = 0.7, kHair = 2;  // of a line
     const double room = std::min(block.top, inkTop_) - Page().top;
     const bool isUsual = measures_.usualTop > 0 && std::abs(block.top - measures_.usualTop) < kHair;
-    return room > kLeast * measures_.pitches.Of(measures_.bodySize) && !isUsual && !MayBeHeading(block) ? room : 0;
+    return room > kLeast * measures_.pitch && !isUsual && !MayBeHeading(block) ? room : 0;
 }
 
 bool BlockJoiner::MayBeHeading(const FlowBlock& block) const {

@@ -63,7 +63,7 @@ void NoteWriter::TakeFrom(std::vector<FlowBand>& bands, size_t page, const PageS
         ParagraphBlock text;
         text.pieces = std::move(note.pieces);
         text.readsLeft = sheet.isMirrored;
-        if (!text.pieces.empty()) text.pitch = measures.pitches.Of(text.pieces[0].look.size);
+        if (!text.pieces.empty()) text.pitch = sheet.habits->pitches.Of(text.pieces[0].look.size);
         document_.footnotes.push_back({{std::move(text)}, std::move(note.mark), sheet.page});
         note.reference->footnote = static_cast<int32_t>(document_.footnotes.size());
     }

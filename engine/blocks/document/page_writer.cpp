@@ -62,7 +62,7 @@ void PlaceIn(const DocumentSection& section, double hair, FlowBand& band) {
 void AddEmptyLine(double y, const DocumentMeasures& measures, std::vector<FlowBand>& bands) {
     PlacedParagraph line;
     line.size = measures.bodySize;
-    line.block.pitch = measures.pitches.Of(line.size);
+    line.block.pitch = measures.pitch;
     for (FlowBand& band : bands) {
         if (band.columns.size() > 1) continue;
         std::vector<FlowBlock>& blocks = band.columns[0].blocks;

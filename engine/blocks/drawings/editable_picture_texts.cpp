@@ -4,6 +4,7 @@
 #include <cmath>
 #include <iterator>
 #include <map>
+#include <memory>
 #include <optional>
 #include <set>
 #include <utility>
@@ -145,6 +146,7 @@ PageSheet WordsAlone(const PageSheet& sheet) {
     words.text = sheet.text;
     words.looks = sheet.looks;
     words.lookStarts = sheet.lookStarts;
+    words.habits = std::make_shared<const TextHabits>(TextHabits{.pitches = sheet.habits->pitches});
     words.words = sheet.drawnWords;
     for (SheetWord& word : words.words) word.picture = -1;
     return words;
@@ -346,8 +348,7 @@ void GiveRoomBeside(const PageSheet& sheet, int32_t number, double size, DrawnTe
 }
 
 // `laidText` is the number of one that stands on a page as a whole, or 0.
-DrawnText TextOf(const PageSheet& sheet, const Rect& picture, const WordIndices& indices, const LinePitches& pitches,
-                 int32_t laidText) {
+DrawnText TextOf(const PageSheet& sheet, const Rect& picture, const WordIndices& indices, int32_t laidText) {
     using Align = ParagraphBlock::Align;
     std::vector<SheetLine> lines = LinesOfWords(sheet, indices);
     const Span sides = SidesAround(lines);
@@ -362,7 +363,7 @@ DrawnText TextOf(const PageSheet& sheet, const Rect& picture, const WordIndices&
     for (const std::vector<SheetLine>& part :
          PartBehindShortLines(sheet, std::move(lines), isAtRight || isList ? HUGE_VAL : width, laidText > 0)) {
         room = std::min(room, RoomBeside(sheet, part, width));
-        std::ranges::move(ParagraphsOf(sheet, part, sides, pitches), std::back_inserter(placed));
+        std::ranges::move(ParagraphsOf(sheet, part, sides), std::back_inserter(placed));
     }
     const bool areWhole = laidText > 0 && placed.size() == count;
     DrawnText text;
@@ -485,7 +486,7 @@ void LayTexts(PageSheet& sheet, const std::vector<Rect>& lines, const std::vecto
     page.hasTexts = !sheet.drawnWords.empty();
 }
 
-std::vector<DrawnText> DrawnTextsOf(const PageSheet& sheet, const LinePitches& pitches) {
+std::vector<DrawnText> DrawnTextsOf(const PageSheet& sheet) {
     std::vector<DrawnText> texts;
     if (sheet.drawnWords.empty()) return texts;
     const PageSheet words = WordsAlone(sheet);
@@ -497,8 +498,8 @@ std::vector<DrawnText> DrawnTextsOf(const PageSheet& sheet, const LinePitches& p
     }
     for (const auto& [key, indices] : groups) {
         const Rect& picture = sheet.pictures[static_cast<size_t>(key.first)].box;
-        DrawnText& text = texts.emplace_back(
-            TextOf(words, picture, indices, pitches, sheet.look == PageSheet::Look::Text ? 0 : key.second));
+        DrawnText& text =
+            texts.emplace_back(TextOf(words, picture, indices, sheet.look == PageSheet::Look::Text ? 0 : key.second));
         text.page = sheet.page;
         text.picture = key.first;
         text.box = Matrix::Translate(-picture.x0, -picture.y0).Apply(text.box);
@@ -508,7 +509,7 @@ std::vector<DrawnText> DrawnTextsOf(const PageSheet& sheet, const LinePitches& p
     return texts;
 }
 
-std::vector<PlacedParagraph> TextsBelow(const PageSheet& sheet, size_t picture, const LinePitches& pitches) {
+std::vector<PlacedParagraph> TextsBelow(const PageSheet& sheet, size_t picture) {
     const PageSheet words = WordsAlone(sheet);
     WordIndices own;
     for (uint32_t i = 0; i < words.words.size(); ++i) {
@@ -516,7 +517,7 @@ std::vector<PlacedParagraph> TextsBelow(const PageSheet& sheet, size_t picture, 
     }
     if (own.empty()) return {};
     const std::vector<SheetLine> lines = LinesOfWords(words, own);
-    return ParagraphsOf(words, lines, SidesAround(lines), pitches);
+    return ParagraphsOf(words, lines, SidesAround(lines));
 }
 
 }  // namespace tavro

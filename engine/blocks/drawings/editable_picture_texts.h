@@ -17,8 +17,8 @@ void FindDrawnTexts(PageSheet& sheet, const std::vector<Rect>& lines, const std:
 void LayTexts(PageSheet& sheet, const std::vector<Rect>& lines, const std::vector<Rect>& others);
 
 // The texts that stand in the pictures of a sheet.
-std::vector<DrawnText> DrawnTextsOf(const PageSheet& sheet, const LinePitches& pitches);
+std::vector<DrawnText> DrawnTextsOf(const PageSheet& sheet);
 // The texts that stand in a picture and come below it, see SheetPicture::hasTextsBelow.
-std::vector<PlacedParagraph> TextsBelow(const PageSheet& sheet, size_t picture, const LinePitches& pitches);
+std::vector<PlacedParagraph> TextsBelow(const PageSheet& sheet, size_t picture);
 
 }  // namespace tavro

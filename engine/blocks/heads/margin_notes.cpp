@@ -215,8 +215,7 @@ void TakeMarginNotes(PageSheet& sheet) {
     if (!sheet.notes.empty()) sheet.lines = LinesWithout(sheet, areNotes);
 }
 
-std::vector<PlacedParagraph> MarginNotesOf(const PageSheet& sheet, const WordIndices& words,
-                                           const LinePitches& pitches) {
+std::vector<PlacedParagraph> MarginNotesOf(const PageSheet& sheet, const WordIndices& words) {
     if (words.empty()) return {};
     const std::vector<SheetLine> lines = LinesOfWords(sheet, words);
     const Span column = SidesAround(lines);
@@ -227,7 +226,7 @@ std::vector<PlacedParagraph> MarginNotesOf(const PageSheet& sheet, const WordInd
         for (end = first + 1; end < lines.size() && lines[end].y - lines[end - 1].y < kApart * lines[end].size;) ++end;
         const std::vector<SheetLine> own(lines.begin() + static_cast<ptrdiff_t>(first),
                                          lines.begin() + static_cast<ptrdiff_t>(end));
-        std::ranges::move(ParagraphsOf(sheet, own, column, pitches), std::back_inserter(notes));
+        std::ranges::move(ParagraphsOf(sheet, own, column), std::back_inserter(notes));
     }
     const bool isAtEnd = MostAtOnePlace(lines, &SheetLine::right) > MostAtOnePlace(lines, &SheetLine::left);
     for (PlacedParagraph& note : notes) {

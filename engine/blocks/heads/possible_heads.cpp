@@ -51,8 +51,7 @@ bool IsSum(std::u16string_view text) {
 
 class PossibleHeadFinder {
   public:
-    PossibleHeadFinder(const std::vector<PageSheet>& sheets, const LinePitches& pitches)
-        : sheets_(sheets), pitches_(pitches) {
+    explicit PossibleHeadFinder(const std::vector<PageSheet>& sheets) : sheets_(sheets) {
         std::vector<base::WeightedValue> sizes;
         for (const PageSheet& sheet : sheets) {
             for (const SheetWord& word : sheet.words) sizes.push_back({word.size, word.right - word.left});
@@ -131,7 +130,7 @@ class PossibleHeadFinder {
         const SheetLine& line = LinesOf(page)[index];
         const std::u16string rowText = TextOfLine(sheet, line);
         const bool isApart =
-            gap > kApart * pitches_.Of(line.size) || IsOnBar(page, index, isAtTop ? index + 1 : index - 1);
+            gap > kApart * sheet.habits->pitches.Of(line.size) || IsOnBar(page, index, isAtTop ? index + 1 : index - 1);
         for (const std::span<const uint32_t> part : PartsOfLine(line)) {
             PossibleHead thing{
                 .isAtTop = isAtTop, .row = row, .gap = gap, .isApart = isApart, .rowText = rowText, .size = line.size};
@@ -340,7 +339,7 @@ class PossibleHeadFinder {
         for (PossibleHead& thing : things)
             thing.isKnown |= isNumbered && thing.picture && !thing.isAtTop && thing.box.y1 > foot->box.y0;
         size_t row = 0;
-        for (auto next = foot; next != things.end() && next->gap < far * pitches_.Of(next->size);)
+        for (auto next = foot; next != things.end() && next->gap < far * sheets_[0].habits->pitches.Of(next->size);)
             next = find(false, ++row);
         if (find(false, row) == things.end() || AreNotes(row)) return;
         // The total of an invoice may stand as low: then the foot is what stands apart below it. Small letters say what
@@ -520,7 +519,7 @@ class PossibleHeadFinder {
         const auto hasColumns = [&](const SheetLine& one) { return one.tabs.size() + 1 >= kLeastColumns; };
         constexpr double kFar = 3;  // times the distance between lines
         return isAtTop && hasColumns(line) && row + 1 < lines.size() && hasColumns(lines[row + 1]) &&
-               lines[row + 1].y - line.y < kFar * pitches_.Of(line.size) &&
+               lines[row + 1].y - line.y < kFar * sheet.habits->pitches.Of(line.size) &&
                std::ranges::none_of(margins_[page].things, [&](const PossibleHead& thing) {
                    return thing.isAtTop && thing.row == row + 1 && thing.isKnown;
                });
@@ -593,7 +592,6 @@ class PossibleHeadFinder {
     }
 
     const std::vector<PageSheet>& sheets_;
-    const LinePitches& pitches_;
     double usualSize_ = 0;  // of letters
     std::vector<PossibleHeads> margins_;
     std::vector<std::vector<size_t>> texts_;  // hashes of what those say
@@ -646,8 +644,8 @@ void FreeMarginPictures(std::vector<PageSheet>& sheets) {
     }
 }
 
-std::vector<PossibleHeads> FindPossibleHeads(const std::vector<PageSheet>& sheets, const LinePitches& pitches) {
-    return PossibleHeadFinder(sheets, pitches).Find();
+std::vector<PossibleHeads> FindPossibleHeads(const std::vector<PageSheet>& sheets) {
+    return PossibleHeadFinder(sheets).Find();
 }
 
 }  // namespace tavro

@@ -51,6 +51,6 @@ int32_t FindNumber(const PossibleHead& thing, int64_t number);
 // A logo that other pages have at the same place is no word of the text that touches it on this one.
 void FreeMarginPictures(std::vector<PageSheet>& sheets);
 
-std::vector<PossibleHeads> FindPossibleHeads(const std::vector<PageSheet>& sheets, const LinePitches& pitches);
+std::vector<PossibleHeads> FindPossibleHeads(const std::vector<PageSheet>& sheets);
 
 }  // namespace tavro

@@ -57,11 +57,8 @@ std::optional<DrawnLine> FindLineAt(const PageSheet& sheet, const std::vector<Re
 
 class HeadFinder {
   public:
-    HeadFinder(std::vector<PageSheet>& sheets, const LinePitches& pitches, WordLedger& ledger)
-        : sheets_(sheets),
-          pitches_(pitches),
-          ledger_(ledger),
-          possible_(WithoutRows(sheets, FindPossibleHeads(sheets, pitches))) {}
+    HeadFinder(std::vector<PageSheet>& sheets, WordLedger& ledger)
+        : sheets_(sheets), ledger_(ledger), possible_(WithoutRows(sheets, FindPossibleHeads(sheets))) {}
 
     HeadsOfPages Take(double letters) {
         FindNumbers();
@@ -388,7 +385,7 @@ class HeadFinder {
     }
 
     ParagraphBlock ParagraphOf(const PageSheet& sheet, const SheetLine& line, const Span& column) const {
-        std::vector<PlacedParagraph> texts = ParagraphsOf(sheet, {line}, column, pitches_);
+        std::vector<PlacedParagraph> texts = ParagraphsOf(sheet, {line}, column);
         ShadeTexts(sheet, {}, {line}, column, texts);
         ParagraphBlock block = std::move(texts.at(0).block);
         SetToEnd(sheet, line, column, block);
@@ -678,7 +675,6 @@ class HeadFinder {
     }
 
     std::vector<PageSheet>& sheets_;
-    const LinePitches& pitches_;
     WordLedger& ledger_;
     const std::vector<PossibleHeads> possible_;
     std::vector<std::optional<int64_t>> offsets_;  // by which the number of a page is more than its index
@@ -704,11 +700,10 @@ void Widen(ParagraphBlock& text) {
 
 }  // namespace
 
-HeadsOfPages TakeRunningHeads(std::vector<PageSheet>& sheets, const LinePitches& pitches, double letters,
-                              WordLedger& ledger) {
+HeadsOfPages TakeRunningHeads(std::vector<PageSheet>& sheets, double letters, WordLedger& ledger) {
     if (sheets.empty()) return {};
     FreeMarginPictures(sheets);
-    return HeadFinder(sheets, pitches, ledger).Take(letters);
+    return HeadFinder(sheets, ledger).Take(letters);
 }
 
 void PlaceHeads(RunningText& running, double start, double end) {

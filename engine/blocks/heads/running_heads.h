@@ -30,8 +30,7 @@ struct HeadsOfPages {
 
 // Takes heads and feet out of the sheets. A part has what all its pages have in common, with their numbers: so each
 // page still says what it said. `letters` is the size of most text.
-HeadsOfPages TakeRunningHeads(std::vector<PageSheet>& sheets, const LinePitches& pitches, double letters,
-                              WordLedger& ledger);
+HeadsOfPages TakeRunningHeads(std::vector<PageSheet>& sheets, double letters, WordLedger& ledger);
 // Places heads and feet between these margins.
 void PlaceHeads(RunningText& running, double start, double end);
 

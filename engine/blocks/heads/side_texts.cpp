@@ -225,7 +225,7 @@ void TakeSideTexts(std::vector<PageSheet>& sheets) {
     }
 }
 
-std::vector<PlacedParagraph> SideTextOf(const PageSheet& sheet, const WordIndices& words, const LinePitches& pitches,
+std::vector<PlacedParagraph> SideTextOf(const PageSheet& sheet, const WordIndices& words,
                                         const std::vector<Rect>& frames) {
     const Lines lines = LinesOfWords(sheet, words);
     const Span sides = SidesAround(lines);
@@ -247,9 +247,9 @@ std::vector<PlacedParagraph> SideTextOf(const PageSheet& sheet, const WordIndice
     std::vector<PlacedParagraph> text;
     if (isAtEnd) {
         // Two lines that are equally long would look full.
-        for (const SheetLine& line : lines) text.push_back(ParagraphsOf(sheet, {line}, column, pitches).at(0));
+        for (const SheetLine& line : lines) text.push_back(ParagraphsOf(sheet, {line}, column).at(0));
     } else {
-        text = ParagraphsOf(sheet, lines, column, pitches);
+        text = ParagraphsOf(sheet, lines, column);
     }
     const double top = text[0].top - text[0].first.above;
     double bottom = top;

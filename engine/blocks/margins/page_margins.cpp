@@ -15,21 +15,19 @@
 
 namespace tavro {
 
-DocumentMeasures MeasureLetters(const std::vector<PageSheet>& sheets) {
+DocumentMeasures MeasureLetters(const std::vector<PageSheet>& sheets, const LinePitches& pitches) {
     DocumentMeasures measures;
     measures.pages = static_cast<size_t>(std::ranges::count_if(
         sheets, [](const PageSheet& sheet) { return !sheet.words.empty() || !sheet.pictures.empty(); }));
     std::map<double, double> sizes, sizesOfPrograms;
     const size_t step = std::max<size_t>(sheets.size() / 300, 1);
     for (size_t i = 0; i < sheets.size(); i += step) {
-        measures.pitches.Add(sheets[i].lines);
         for (uint32_t k = 0; k < sheets[i].words.size(); ++k) {
             const SheetWord& word = sheets[i].words[k];
             const bool isOfProgram = IsFixedWidth(LookOfWord(sheets[i], k).font);
             (isOfProgram ? sizesOfPrograms : sizes)[std::round(word.size * 2) / 2] += word.end - word.start;
         }
     }
-    measures.pitches.Finish();
     const auto lettersOf = [](const std::map<double, double>& all) {
         return std::accumulate(all.begin(), all.end(), 0.0,
                                [](double sum, const auto& one) { return sum + one.second; });
@@ -39,6 +37,7 @@ DocumentMeasures MeasureLetters(const std::vector<PageSheet>& sheets) {
     }
     if (!sizes.empty())
         measures.bodySize = std::ranges::max_element(sizes, {}, [](const auto& entry) { return entry.second; })->first;
+    measures.pitch = pitches.Of(measures.bodySize);
     return measures;
 }
 
@@ -208,7 +207,7 @@ double TopOf(const std::vector<TextOnPage>& pages) {
 
 // Sets where text begins and ends on pages of each kind, and on all.
 void SetBounds(const std::array<std::vector<TextOnPage>, 4>& pages, DocumentMeasures& measures) {
-    const double pitch = measures.pitches.Of(measures.bodySize);
+    const double pitch = measures.pitch;
     // Facing pages end at one place, though by chance those of one side may all be shorter.
     std::array<std::vector<TextOnPage>, 4> all = pages;
     std::vector<TextOnPage>& usual = all[static_cast<size_t>(PageKind::Usual)];
@@ -323,7 +322,7 @@ class PaperMeasurer {
     TextOnPage ExtentOf(const PageSheet& sheet, const std::vector<TableGrid>& grids, double longest) const {
         const std::vector<SheetLine>& lines = sheet.lines;
         LineBox first = BoxOfLine(sheet, lines.front());
-        double pitch = measures_.pitches.OfLine(lines.front().size, first.Height());
+        double pitch = sheet.habits->pitches.OfLine(lines.front().size, first.Height());
         if (lines.size() > 2 && IsLong(lines[0], longest)) {
             // A paragraph with wide lines begins with as much room.
             constexpr double kSame = 0.5, kWidest = 3;  // the last one of the size of letters
@@ -390,7 +389,7 @@ class PaperMeasurer {
     // Whether all pages end at one place but for the last one: they are full, however much room is left below them.
     bool IsLastAloneShort() const {
         constexpr size_t kLeast = 3;
-        const double lowest = std::ranges::max(bottoms_), pitch = measures_.pitches.Of(measures_.bodySize);
+        const double lowest = std::ranges::max(bottoms_), pitch = measures_.pitch;
         const auto isShort = [&](double bottom) { return bottom < lowest - pitch; };
         return bottoms_.size() >= kLeast && std::ranges::find_if(bottoms_, isShort) == std::prev(bottoms_.end());
     }

@@ -49,10 +49,10 @@ class PageArranger {
             if (frame.ys.size() == 2) frames_.push_back(frame.Box());
         }
         for (CellGrid& table : FindKnownTables(sheet_, words)) {
-            AddTable(TableOfCells(sheet_, table, measures_.pitches), words);
+            AddTable(TableOfCells(sheet_, table), words);
             if (!table.tag) ruled_.emplace(obstacles_.size() - 1, std::move(table));
         }
-        for (PlacedTable& table : FindFramedTables(sheet_, words, measures_.pitches)) AddTable(std::move(table), words);
+        for (PlacedTable& table : FindFramedTables(sheet_, words)) AddTable(std::move(table), words);
         std::vector<FlowBand> bands;
         const double sidebar = FindSidebar(sheet_, words);
         std::vector<PageBand> found = BandsOf(words, sidebar);
@@ -225,7 +225,7 @@ class PageArranger {
                 return false;
             });
             if (!isOverGap) continue;
-            for (PlacedTable& table : FindTablesBetweenLines(sheet_, words, box, measures_.pitches)) {
+            for (PlacedTable& table : FindTablesBetweenLines(sheet_, words, box)) {
                 AddTable(std::move(table), words);
                 hasFound = true;
             }
@@ -289,7 +289,7 @@ class PageArranger {
         return {std::move(table), box.y0, box.y1};
     }
     FlowBlock TitledTableOf(PlacedTable table, WordIndices& words) {
-        AddTitleBesideText(table, sheet_, words, measures_.pitches);
+        AddTitleBesideText(table, sheet_, words);
         return TableBlockOf(std::move(table), words);
     }
     void AddTable(PlacedTable table, WordIndices& words) {
@@ -308,7 +308,7 @@ class PageArranger {
         const auto replace = [&](size_t table, CellGrid cells) {
             giveBack(table);
             ruled_[table] = std::move(cells);
-            obstacles_[table] = TitledTableOf(TableOfCells(sheet_, ruled_[table], measures_.pitches), part.words);
+            obstacles_[table] = TitledTableOf(TableOfCells(sheet_, ruled_[table]), part.words);
             lines.clear();
         };
         for (size_t i = 0; i < obstacles.size(); ++i) {
@@ -384,10 +384,10 @@ class PageArranger {
             entries_.clear();
             std::ranges::copy_if(lines, std::back_inserter(entries_),
                                  [](const SheetLine& line) { return !line.tabs.empty(); });
-            for (PlacedTable& table : FindTablesOfLines(sheet_, words, measures_.pitches))
+            for (PlacedTable& table : FindTablesOfLines(sheet_, words))
                 blocks.push_back(TableBlockOf(std::move(table), words));
         } else if (sheet_.look != PageSheet::Look::Tangled) {
-            for (PlacedTable& table : FindPlainTables(sheet_, words, column.sides, measures_.pitches)) {
+            for (PlacedTable& table : FindPlainTables(sheet_, words, column.sides)) {
                 if (const Rect* frame = FrameOf(table, words)) PutInFrame(table, *frame);
                 blocks.push_back(TableBlockOf(std::move(table), words));
             }
@@ -435,7 +435,7 @@ class PageArranger {
             const auto goesOn = [&](const SheetLine& line) {
                 constexpr double kFarther = 1.2;
                 return !above.empty() && line.y < block.bottom && std::abs(line.size - above.back().size) < 0.5 &&
-                       line.y - above.back().y < kFarther * measures_.pitches.Of(line.size);
+                       line.y - above.back().y < kFarther * sheet_.habits->pitches.Of(line.size);
             };
             while (haveTextBeside[static_cast<size_t>(&block - blocks.data())] && next < lines.size() &&
                    goesOn(lines[next]))
@@ -454,7 +454,7 @@ class PageArranger {
     void AddText(const std::vector<SheetLine>& lines, FlowColumn& column) {
         if (lines.empty()) return;
         std::vector<PlacedParagraph> texts;
-        std::vector<PlacedParagraph> found = ParagraphsOf(sheet_, lines, column.sides, measures_.pitches);
+        std::vector<PlacedParagraph> found = ParagraphsOf(sheet_, lines, column.sides);
         std::vector<SheetLine> ends = entries_;
         for (const PlacedParagraph& text : found) {
             if (isByLine_ && !text.words.empty()) ends.push_back(LinesOfWords(sheet_, text.words).back());
@@ -468,20 +468,18 @@ class PageArranger {
                 continue;
             }
             for (const SheetLine& entry : own)
-                std::ranges::move(ParagraphsOf(sheet_, {entry}, column.sides, measures_.pitches),
-                                  std::back_inserter(texts));
+                std::ranges::move(ParagraphsOf(sheet_, {entry}, column.sides), std::back_inserter(texts));
         }
         ShadeTexts(sheet_, frames_, lines, column.sides, texts);
         for (PlacedParagraph& text : texts) column.blocks.push_back(TextBlockOf(std::move(text)));
     }
 
     void AddBeside(std::vector<FlowBand>& bands) const {
-        for (PlacedParagraph& note : MarginNotesOf(sheet_, sheet_.notes, measures_.pitches))
+        for (PlacedParagraph& note : MarginNotesOf(sheet_, sheet_.notes))
             HangOnPage({TextBlockOf(std::move(note))}, bands);
         for (const WordIndices& own : sheet_.sideTexts) {
             std::vector<FlowBlock> hung;
-            for (PlacedParagraph& text : SideTextOf(sheet_, own, measures_.pitches, frames_))
-                hung.push_back(TextBlockOf(std::move(text)));
+            for (PlacedParagraph& text : SideTextOf(sheet_, own, frames_)) hung.push_back(TextBlockOf(std::move(text)));
             HangOnPage(std::move(hung), bands);
         }
     }

@@ -16,7 +16,7 @@ FlowBlock LineOfPictures(const PageSheet& sheet, const DocumentMeasures& measure
     text.top = text.bottom = bottom - kBelow * text.size;
     text.first.above = text.top - top;
     text.last.below = bottom - text.bottom;
-    text.block.pitch = measures.pitches.Of(text.size);
+    text.block.pitch = measures.pitch;
     text.block.readsLeft = sheet.isMirrored;
     BlockLook look;
     look.size = text.size;
@@ -124,7 +124,7 @@ void AddTextsBelowPictures(const PageSheet& sheet, const DocumentMeasures& measu
             }
         }
         const double bottom = next > 0 ? column->blocks[next - 1].bottom : measures.top;
-        for (PlacedParagraph& text : TextsBelow(sheet, i, measures.pitches)) {
+        for (PlacedParagraph& text : TextsBelow(sheet, i)) {
             text.block.start = text.block.end = text.block.indent = 0;
             text.block.tabs.clear();
             FlowBlock block = TextBlockOf(std::move(text));

@@ -40,12 +40,11 @@ bool IsBoldAlone(const ColumnLines& column, size_t i) {
 }  // namespace
 
 ColumnLines::ColumnLines(const PageSheet& sheetOfLines, const std::vector<SheetLine>& linesFromTop,
-                         const Span& sidesOfLines, const LinePitches& pitchesOfDocument, bool areInCell)
+                         const Span& sidesOfLines, bool areInCell)
     : sheet(sheetOfLines),
       lines(linesFromTop),
       sides(sidesOfLines),
       isCell(areInCell),
-      pitches(pitchesOfDocument),
       starts(StartsOfLines(sheet, lines)),
       firstIndent(lines, starts, sides.left, sides.right),
       entries(lines, starts, sides.right),

@@ -44,7 +44,8 @@ bool AreCentered(const ColumnLines& column, size_t i, size_t k) {
     const size_t end = std::min(std::max(i, k) + 4, column.lines.size());
     for (size_t next = std::max(i, k) + 1; next < end; ++next) {
         const SheetLine &last = column.lines[next - 1], &line = column.lines[next];
-        const bool goesOn = line.y - last.y < 1.3 * column.pitches.Of(last.size) && AreAtOnePlace(line.left, last.left);
+        const bool goesOn =
+            line.y - last.y < 1.3 * column.Pitches().Of(last.size) && AreAtOnePlace(line.left, last.left);
         if (!goesOn) break;
         if (std::abs(line.left + line.right - middle) > 1.6) return false;
     }

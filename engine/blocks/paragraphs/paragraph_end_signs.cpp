@@ -130,7 +130,7 @@ LinePlace PlaceOfLine(const ColumnLines& column, size_t first, size_t i) {
     const double asked =
         BoxOfLine(column.sheet, before).below + std::max(BoxOfLine(column.sheet, line).above, line.y - line.pictureTop);
     const double usual =
-        std::max({column.pitches.Of(before.size), PitchAround(column, i), asked}) + std::max(spare, 0.7);
+        std::max({column.Pitches().Of(before.size), PitchAround(column, i), asked}) + std::max(spare, 0.7);
     place.isFarther = pitch > usual;
     place.isApart = pitch > 2 * usual;
     const auto ends = [&](size_t k, char16_t sign) {

@@ -94,7 +94,7 @@ double PitchWithin(const ColumnLines& column, size_t first, size_t end) {
         const bool isPicture = column.lines[i].pictureTop < column.lines[i].y - 1.2 * column.lines[i].size;
         if (!isPicture) pitches.push_back(column.lines[i].y - column.lines[i - 1].y);
     }
-    if (pitches.empty()) return column.pitches.Of(column.lines[first].size);
+    if (pitches.empty()) return column.Pitches().Of(column.lines[first].size);
     std::ranges::sort(pitches);
     const double usual = pitches[(pitches.size() - 1) / 2];
     std::erase_if(pitches, [&](double pitch) { return std::abs(pitch - usual) > kSame; });
@@ -198,7 +198,7 @@ void SetPitch(const ColumnLines& column, size_t first, size_t end, PlacedParagra
     made.last = BoxOfLine(column.sheet, column.lines[end - 1]);
     made.tightest = std::min(made.first.Height(), made.last.Height());
     block.pitch = end - first > 1 ? PitchWithin(column, first, end)
-                                  : column.pitches.OfLine(column.lines[first].size, made.first.Height());
+                                  : column.Pitches().OfLine(column.lines[first].size, made.first.Height());
     const bool hasPictures = std::ranges::any_of(LinesOf(column, first, end),
                                                  [](const SheetLine& line) { return line.pictureTop < line.y; });
     block.isPitchExact = !hasPictures && AreTight(column, first, end);

@@ -144,8 +144,8 @@ PlacedParagraph Make(const ColumnLines& column, size_t first, size_t end) {
 }  // namespace
 
 std::vector<PlacedParagraph> ParagraphsOf(const PageSheet& sheet, const std::vector<SheetLine>& lines,
-                                          const Span& sides, const LinePitches& pitches, bool isCell) {
-    const ColumnLines column(sheet, lines, sides, pitches, isCell);
+                                          const Span& sides, bool isCell) {
+    const ColumnLines column(sheet, lines, sides, isCell);
     std::vector<PlacedParagraph> paragraphs;
     for (size_t first = 0, end = 0; first < lines.size(); first = end) {
         for (end = first + 1; end < lines.size() && !Ends(column, first, end); ++end) {

@@ -8,7 +8,6 @@
 
 #include "engine/api/span.h"
 #include "engine/blocks/paragraphs/line_boxes.h"
-#include "engine/blocks/paragraphs/line_pitches.h"
 #include "engine/blocks/paragraphs/paragraph_ends.h"
 #include "engine/blocks/sheet/sheet_lines.h"
 
@@ -31,7 +30,7 @@ struct PlacedParagraph {
 // Joins lines into paragraphs: where the next word would still have fitted into a line, it ends one. The sides of a
 // cell are sure, unlike those of a column that its text tells.
 std::vector<PlacedParagraph> ParagraphsOf(const PageSheet& sheet, const std::vector<SheetLine>& lines,
-                                          const Span& sides, const LinePitches& pitches, bool isCell = false);
+                                          const Span& sides, bool isCell = false);
 
 // A line behind which a paragraph may end, and what shows that.
 struct WeighedLine {

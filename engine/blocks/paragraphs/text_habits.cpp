@@ -72,14 +72,18 @@ void FindWordsWithinSentences(const std::vector<PageSheet>& sheets, TextHabits& 
 
 }  // namespace
 
-void FindTextHabits(std::vector<PageSheet>& sheets) {
+std::shared_ptr<const TextHabits> FindTextHabits(std::vector<PageSheet>& sheets) {
     const auto habits = std::make_shared<TextHabits>();
     FindBlanksAtEnds(sheets, *habits);
     FindWordsWithinSentences(sheets, *habits);
+    const size_t step = std::max<size_t>(sheets.size() / 300, 1);
+    for (size_t i = 0; i < sheets.size(); i += step) habits->pitches.Add(sheets[i].lines);
+    habits->pitches.Finish();
     constexpr double kLeastOthers = 0.05;
     const auto isOther = [](const BlockLook& look) { return !IsFixedWidth(look.font); };
     habits->haveOtherFonts = ShareOfText(sheets, isOther) > kLeastOthers;
     for (PageSheet& sheet : sheets) sheet.habits = habits;
+    return habits;
 }
 
 double ShareOfText(const std::vector<PageSheet>& sheets, bool (*isOfKind)(const BlockLook&)) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <memory>
 #include <vector>
 
 #include "engine/blocks/sheet/page_sheet.h"
@@ -7,7 +8,7 @@
 namespace tavro {
 
 // Tells the sheets of a document how all its texts are written.
-void FindTextHabits(std::vector<PageSheet>& sheets);
+std::shared_ptr<const TextHabits> FindTextHabits(std::vector<PageSheet>& sheets);
 
 // How much of all text, from 0 to 1, has a look of some kind.
 double ShareOfText(const std::vector<PageSheet>& sheets, bool (*isOfKind)(const BlockLook&));

@@ -9,6 +9,7 @@
 #include <vector>
 
 #include "engine/api/page_blocks.h"
+#include "engine/blocks/sheet/line_pitches.h"
 
 namespace tavro {
 
@@ -33,6 +34,7 @@ struct TextHabits {
     bool areEndedWithoutBlank = false;
     bool areWrappedWithBlank = false;  // and hardly any other line has one
     bool haveOtherFonts = false;       // than those of fixed width: what is in one of these is a program
+    LinePitches pitches = {};
     std::set<std::u16string, std::less<>> wordsWithinSentences = {};  // no sentence ends with them, such as "the"
 };
 

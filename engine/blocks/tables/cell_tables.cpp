@@ -107,14 +107,14 @@ double WidestWordOf(const PageSheet& sheet, const SheetLine& line) {
 
 // `tables` stand between the lines, from the top.
 CellText FillCell(TableCellBlock& cell, const PageSheet& sheet, const std::vector<SheetLine>& lines, const Span& sides,
-                  const LinePitches& pitches, const std::vector<PlacedTable>& tables) {
+                  const std::vector<PlacedTable>& tables) {
     std::vector<PlacedParagraph> paragraphs;
     std::vector<double> above;  // where what stands in front of each of them ends; 0 for nothing
     auto next = lines.begin();
     double bottom = 0;
     const auto addTo = [&](std::vector<SheetLine>::const_iterator end) {
         if (next == end) return;
-        for (PlacedParagraph& one : ParagraphsOf(sheet, std::vector<SheetLine>(next, end), sides, pitches, true)) {
+        for (PlacedParagraph& one : ParagraphsOf(sheet, std::vector<SheetLine>(next, end), sides, true)) {
             above.push_back(bottom);
             bottom = one.bottom;
             paragraphs.push_back(std::move(one));
@@ -385,12 +385,12 @@ TextTurn TurnOf(const PageSheet& sheet, const std::vector<SheetLine>& lines) {
 }
 
 // Text that runs up or down is one paragraph.
-void FillTurnedCell(TableCellBlock& cell, const PageSheet& sheet, const std::vector<SheetLine>& lines, const Rect& box,
-                    const LinePitches& pitches) {
+void FillTurnedCell(TableCellBlock& cell, const PageSheet& sheet, const std::vector<SheetLine>& lines,
+                    const Rect& box) {
     ParagraphBlock& block = cell.paragraphs.emplace_back();
     // Its lines fill the column at most, or they would be cut off.
     const double most = box.Width() / static_cast<double>(lines.size());
-    block.pitch = std::min(pitches.Of(lines.front().size), most);
+    block.pitch = std::min(sheet.habits->pitches.Of(lines.front().size), most);
     block.isPitchExact = block.pitch == most;
     CellParagraph placed{{}, {box.x0, box.x1}};
     PieceWriter writer(sheet, block.pieces);
@@ -445,9 +445,9 @@ struct CellContent {
     std::vector<PlacedTable> tables = {};  // from the top
 };
 
-CellContent ContentOf(const PageSheet& sheet, const CellGrid::Cell& cell, const LinePitches& pitches) {
+CellContent ContentOf(const PageSheet& sheet, const CellGrid::Cell& cell) {
     CellContent content;
-    for (const CellGrid& inner : cell.inner) content.tables.push_back(TableOfCells(sheet, inner, pitches));
+    for (const CellGrid& inner : cell.inner) content.tables.push_back(TableOfCells(sheet, inner));
     std::ranges::stable_sort(content.tables, {}, [](const PlacedTable& table) { return table.box.y0; });
     if (!cell.words.empty()) content.lines = LinesOfWords(sheet, cell.words);
     return content;
@@ -602,7 +602,7 @@ int64_t ColorOfCell(const PageSheet& sheet, const Rect& cell) {
     return area == sheet.areas.rend() || area->color == kWhite ? -1 : static_cast<int64_t>(area->color);
 }
 
-PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const LinePitches& pitches) {
+PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid) {
     const bool isRuled = grid.texts.empty();
     PlacedTable table;
     table.box = grid.Box();
@@ -620,7 +620,7 @@ PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const Lin
     }
     block.rows.resize(grid.ys.size() - 1);
     std::vector<CellContent> contents;
-    for (const CellGrid::Cell& cell : grid.cells) contents.push_back(ContentOf(sheet, cell, pitches));
+    for (const CellGrid::Cell& cell : grid.cells) contents.push_back(ContentOf(sheet, cell));
     block.sidePadding = SidePaddingOf(sheet, grid, contents);
     std::vector<CellText> placed;
     for (size_t i = 0; i < grid.cells.size(); ++i) {
@@ -641,10 +641,10 @@ PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const Lin
         }
         made.color = ColorOfCell(sheet, box);
         if (TurnOf(sheet, lines) != TextTurn::None) {
-            FillTurnedCell(made, sheet, lines, box, pitches);
+            FillTurnedCell(made, sheet, lines, box);
         } else if (!lines.empty()) {
             const Span sides = SidesOf(sheet, grid, cell, lines, block.sidePadding);
-            CellText& text = placed.emplace_back(FillCell(made, sheet, lines, sides, pitches, inner));
+            CellText& text = placed.emplace_back(FillCell(made, sheet, lines, sides, inner));
             text.row = cell.row;
             text.cell = block.rows[cell.row].cells.size();
         }
@@ -697,8 +697,7 @@ void PutInFrame(PlacedTable& table, const Rect& frame) {
     table.box = frame;
 }
 
-void AddTitleBesideText(PlacedTable& table, const PageSheet& sheet, const WordIndices& words,
-                        const LinePitches& pitches) {
+void AddTitleBesideText(PlacedTable& table, const PageSheet& sheet, const WordIndices& words) {
     constexpr double kFarthest = 2.5;  // above the table, of the size of letters
     const Rect& box = table.box;
     const auto isWithin = [&](const SheetWord& word) { return word.left > box.x0 && word.right < box.x1; };
@@ -727,7 +726,7 @@ void AddTitleBesideText(PlacedTable& table, const PageSheet& sheet, const WordIn
     const auto columns = static_cast<int32_t>(table.block.widths.size());
     TableRowBlock row;
     TableCellBlock& cell = row.cells.emplace_back(TableCellBlock{0, columns});
-    FillCell(cell, sheet, lines, {box.x0, box.x1}, pitches, {});
+    FillCell(cell, sheet, lines, {box.x0, box.x1}, {});
     row.height = box.y0 - line.y + line.size;
     table.block.rows.insert(table.block.rows.begin(), std::move(row));
     table.box.y0 = line.y - line.size;

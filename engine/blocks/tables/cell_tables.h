@@ -35,7 +35,7 @@ struct CellGrid {
 };
 // Makes the table of a grid: fills its cells, aligns their texts, and gives it the heights and lines that it has on the
 // page.
-PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid, const LinePitches& pitches);
+PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid);
 
 // Whether an area is the colour of a cell, and no bar that lies in it.
 bool FillsCell(const Rect& cell, const Rect& area);
@@ -46,8 +46,7 @@ int64_t ColorOfCell(const PageSheet& sheet, const Rect& cell);
 void PutInFrame(PlacedTable& table, const Rect& frame);
 // A table that stands beside a text may have its title above its lines. Then that becomes a row of its own, or else it
 // would stand in the middle of the text.
-void AddTitleBesideText(PlacedTable& table, const PageSheet& sheet, const WordIndices& words,
-                        const LinePitches& pitches);
+void AddTitleBesideText(PlacedTable& table, const PageSheet& sheet, const WordIndices& words);
 
 // How far the text of a cell stays from each of its sides, where nothing tells it.
 constexpr double kCellMargin = 5.4;

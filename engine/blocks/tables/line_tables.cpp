@@ -64,7 +64,7 @@ class LineTable {
         return count;
     }
 
-    PlacedTable Make(const LinePitches& pitches) const {
+    PlacedTable Make() const {
         const std::vector<double> edges = Edges();
         std::vector<Span> columns(edges.size() + 1, kNowhere);
         std::vector<PageTextRow> rows;
@@ -95,7 +95,7 @@ class LineTable {
         for (const PageTextRow& row : rows) all.push_back(&row);
         CellGrid grid = CellsOfPlainTable(sheet_, all, columns);
         if (grid.ys.size() == rows.size() + 1 && AreTextsBeside(rows, columns)) grid = OneRow(rows, columns);
-        return TableOfCells(sheet_, grid, pitches);
+        return TableOfCells(sheet_, grid);
     }
 
   private:
@@ -203,8 +203,7 @@ class LineTable {
 
 }  // namespace
 
-std::vector<PlacedTable> FindTablesOfLines(const PageSheet& sheet, const WordIndices& words,
-                                           const LinePitches& pitches) {
+std::vector<PlacedTable> FindTablesOfLines(const PageSheet& sheet, const WordIndices& words) {
     std::vector<PlacedTable> tables;
     const std::vector<SheetLine> lines = LinesOfWords(sheet, words);
     size_t taken = 0;
@@ -223,7 +222,7 @@ std::vector<PlacedTable> FindTablesOfLines(const PageSheet& sheet, const WordInd
             ++next;
         i += table.Count();
         taken = i;
-        tables.push_back(table.Make(pitches));
+        tables.push_back(table.Make());
     }
     return tables;
 }

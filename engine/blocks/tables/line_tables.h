@@ -8,7 +8,6 @@ namespace tavro {
 
 // Makes tables of all lines with gaps between their texts, without asking whether they look like one: what stands on a
 // line stays together. Texts that run side by side are the cells of one row.
-std::vector<PlacedTable> FindTablesOfLines(const PageSheet& sheet, const WordIndices& words,
-                                           const LinePitches& pitches);
+std::vector<PlacedTable> FindTablesOfLines(const PageSheet& sheet, const WordIndices& words);
 
 }  // namespace tavro

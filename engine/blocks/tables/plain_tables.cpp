@@ -91,8 +91,8 @@ std::vector<TableLines> PartBetweenRows(const TableLines& rows, const std::vecto
 
 class PlainTableFinder {
   public:
-    PlainTableFinder(const PageSheet& sheet, const Span& column, const LinePitches& pitches, OtherLines otherLines)
-        : sheet_(sheet), column_(column), pitches_(pitches), otherLines_(std::move(otherLines)) {}
+    PlainTableFinder(const PageSheet& sheet, const Span& column, OtherLines otherLines)
+        : sheet_(sheet), column_(column), otherLines_(std::move(otherLines)) {}
 
     std::vector<PlacedTable> Find(const WordIndices& words) {
         FindAmong(WithoutLines(sheet_, words, otherLines_.apart));
@@ -243,8 +243,7 @@ class PlainTableFinder {
         for (const TableLines& part : parts) {
             if (parts.size() > 1 && (part.size() < 2 || !IsTable(sheet_, part, columns, column_))) continue;
             if (!Take(part)) continue;
-            tables_.push_back(
-                TableOfCells(sheet_, CellsOfPlainTable(sheet_, part, WithLines(part, columns)), pitches_));
+            tables_.push_back(TableOfCells(sheet_, CellsOfPlainTable(sheet_, part, WithLines(part, columns))));
         }
     }
 
@@ -277,7 +276,6 @@ class PlainTableFinder {
 
     const PageSheet& sheet_;
     const Span column_;
-    const LinePitches& pitches_;
     const OtherLines otherLines_;
     const std::vector<Rect> levelFrames_ = FindLevelFrames(sheet_);
     std::vector<PlacedTable> tables_;
@@ -286,23 +284,20 @@ class PlainTableFinder {
 
 }  // namespace
 
-std::vector<PlacedTable> FindPlainTables(const PageSheet& sheet, const WordIndices& words, const Span& column,
-                                         const LinePitches& pitches) {
-    return PlainTableFinder(sheet, column, pitches, FindOtherLines(sheet, words, column)).Find(words);
+std::vector<PlacedTable> FindPlainTables(const PageSheet& sheet, const WordIndices& words, const Span& column) {
+    return PlainTableFinder(sheet, column, FindOtherLines(sheet, words, column)).Find(words);
 }
 
-std::optional<PlacedTable> FindFramedTable(const PageSheet& sheet, const WordIndices& words, const Rect& box,
-                                           const LinePitches& pitches) {
+std::optional<PlacedTable> FindFramedTable(const PageSheet& sheet, const WordIndices& words, const Rect& box) {
     const WordIndices inside = WordsWithin(sheet, words, box);
-    std::vector<PlacedTable> tables = FindPlainTables(sheet, inside, {box.x0, box.x1}, pitches);
+    std::vector<PlacedTable> tables = FindPlainTables(sheet, inside, {box.x0, box.x1});
     if (tables.size() != 1 || tables[0].words.size() < inside.size()) return {};
     return std::move(tables[0]);
 }
 
-std::vector<PlacedTable> FindTablesBetweenLines(const PageSheet& sheet, const WordIndices& words, const Rect& box,
-                                                const LinePitches& pitches) {
+std::vector<PlacedTable> FindTablesBetweenLines(const PageSheet& sheet, const WordIndices& words, const Rect& box) {
     const WordIndices inside = WordsWithin(sheet, words, box);
-    std::vector<PlacedTable> tables = FindPlainTables(sheet, inside, {box.x0, box.x1}, pitches);
+    std::vector<PlacedTable> tables = FindPlainTables(sheet, inside, {box.x0, box.x1});
     std::erase_if(tables, [&](const PlacedTable& table) {
         const auto heightOf = [&](uint32_t word) { return sheet.words[word].y; };
         const double top = heightOf(std::ranges::min(table.words, {}, heightOf)),

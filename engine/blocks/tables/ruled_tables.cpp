@@ -238,7 +238,7 @@ class CellsOfGrid {
     std::optional<PlacedTable> ListIn(const TableGrid::Cell& cell) const {
         const WordIndices words = WordsOf(cell);
         if (cell.columns < 2 || cell.columns < columns_ || cell.rows > 1 || !HaveGaps(words)) return {};
-        return FindFramedTable(sheet_, words, grid_.BoxOf(cell), {});
+        return FindFramedTable(sheet_, words, grid_.BoxOf(cell));
     }
 
     static size_t IndexOf(const std::vector<double>& edges, double place) {
@@ -629,26 +629,25 @@ std::vector<CellGrid> FindRuledCells(const PageSheet& sheet, const WordIndices& 
     return found;
 }
 
-std::vector<PlacedTable> FindFramedTables(const PageSheet& sheet, const WordIndices& words,
-                                          const LinePitches& pitches) {
+std::vector<PlacedTable> FindFramedTables(const PageSheet& sheet, const WordIndices& words) {
     std::vector<PlacedTable> tables;
     for (TableGrid& frame : FindFrames(sheet)) {
         if (frame.ys.size() == 2) {
             if (IsBesideText(sheet, words, frame.Box())) continue;
             const CellGrid cell = CellsOf(sheet, frame, words);
-            PlacedTable table = TableOfCells(sheet, cell, pitches);
+            PlacedTable table = TableOfCells(sheet, cell);
             const std::vector<ParagraphBlock>& paragraphs = table.block.rows[0].cells[0].paragraphs;
             if (HaveSameSides(paragraphs) && !HasSomeRows(paragraphs)) continue;
             // Close headings have no columns, but their numbers tell these.
             std::optional<PlacedTable> plain;
-            if (HasOpenColumns(sheet, cell)) plain = FindFramedTable(sheet, words, frame.Box(), pitches);
+            if (HasOpenColumns(sheet, cell)) plain = FindFramedTable(sheet, words, frame.Box());
             if (plain) PutInFrame(*plain, frame.Box());
             tables.push_back(plain ? std::move(*plain) : std::move(table));
             continue;
         }
-        std::optional<PlacedTable> plain = FindFramedTable(sheet, words, frame.Box(), pitches);
+        std::optional<PlacedTable> plain = FindFramedTable(sheet, words, frame.Box());
         if (!plain) AddEdgesBetweenTexts(sheet, words, frame);
-        PlacedTable table = plain ? std::move(*plain) : TableOfCells(sheet, CellsOf(sheet, frame, words), pitches);
+        PlacedTable table = plain ? std::move(*plain) : TableOfCells(sheet, CellsOf(sheet, frame, words));
         if (!table.words.empty()) tables.push_back(std::move(table));
     }
     return tables;

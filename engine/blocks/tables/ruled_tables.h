@@ -9,6 +9,6 @@ namespace tavro {
 // Tables whose cells stand between lines.
 std::vector<CellGrid> FindRuledCells(const PageSheet& sheet, const WordIndices& words);
 // Tables that stand in a frame with nothing but level lines.
-std::vector<PlacedTable> FindFramedTables(const PageSheet& sheet, const WordIndices& words, const LinePitches& pitches);
+std::vector<PlacedTable> FindFramedTables(const PageSheet& sheet, const WordIndices& words);
 
 }  // namespace tavro

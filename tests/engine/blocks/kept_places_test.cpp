@@ -483,7 +483,7 @@ TEST(KeptPlaces, NamesThatRunTheOtherWayThanTheirLineStayInTheirCells) {
         sheet.text += text;
         word.end = static_cast<uint32_t>(sheet.text.size());
     }
-    const std::vector<PlacedTable> tables = FindTablesOfLines(sheet, {0, 1, 2, 3, 4}, {});
+    const std::vector<PlacedTable> tables = FindTablesOfLines(sheet, {0, 1, 2, 3, 4});
     ASSERT_EQ(tables.size(), 1);
     EXPECT_EQ(tables[0].block.widths.size(), 2);
 }
@@ -505,7 +505,7 @@ TEST(KeptPlaces, TextsBesideSmallNumbersStayInTheirCells) {
         sheet.text += text;
         word.end = static_cast<uint32_t>(sheet.text.size());
     }
-    const std::vector<PlacedTable> tables = FindTablesOfLines(sheet, {0, 1, 2, 3, 4, 5}, {});
+    const std::vector<PlacedTable> tables = FindTablesOfLines(sheet, {0, 1, 2, 3, 4, 5});
     ASSERT_EQ(tables.size(), 1);
     EXPECT_EQ(tables[0].block.widths.size(), 5);
 }

@@ -2,9 +2,9 @@
 
 #include <vector>
 
-#include "engine/blocks/sheet/sheet_lines.h"
-
 namespace tavro {
+
+struct SheetLine;
 
 // How far lines of a size are apart within a paragraph, all over a document.
 class LinePitches {

@@ -1,10 +1,11 @@
-#include "engine/blocks/paragraphs/line_pitches.h"
+#include "engine/blocks/sheet/line_pitches.h"
 
 #include <algorithm>
 #include <cmath>
 #include <map>
 #include <utility>
 
+#include "engine/blocks/sheet/page_sheet.h"
 #include "platform/base/median.h"
 
 namespace tavro {
