@@ -152,19 +152,19 @@ PageSheet WordsAlone(const PageSheet& sheet) {
     return words;
 }
 
-double FirstWordOf(const PageSheet& sheet, const SheetLine& line) {
-    const SheetWord& word = sheet.words[line.words[0]];
+double WidthOfFirstWord(const PageSheet& sheet, const SheetLine& line) {
+    const SheetWord& word = WordAt(sheet, line, 0);
     return word.right - word.left;
 }
 
 bool BeginsItem(const PageSheet& sheet, const SheetLine& line) {
-    const std::optional<ListMark> mark = ParseListMark(TextOfWord(sheet, line.words[0]));
+    const std::optional<ListMark> mark = ParseListMark(FirstWord(sheet, line));
     return mark && mark->kind == ListMark::Kind::Number;
 }
 
 // Whether two lines are of a program. Running text in such a font has words where its lines end and begin.
 bool AreOfProgram(const PageSheet& sheet, const SheetLine& before, const SheetLine& line) {
-    const char16_t last = TextOfWord(sheet, before.words.back()).back(), first = TextOfWord(sheet, line.words[0])[0];
+    const char16_t last = LastWord(sheet, before).back(), first = FirstWord(sheet, line)[0];
     const bool runOn = (base::IsLetter(last) || last == u',' || last == u'-') && base::IsLetter(first);
     return !runOn && IsOfFixedWidth(sheet, before) && IsOfFixedWidth(sheet, line);
 }
@@ -176,7 +176,7 @@ std::vector<std::vector<SheetLine>> PartBehindShortLines(const PageSheet& sheet,
     std::vector<std::vector<SheetLine>> parts;
     double last = -HUGE_VAL;
     for (SheetLine& line : lines) {
-        if (last + kUsualBlank * line.size + FirstWordOf(sheet, line) < width || BeginsItem(sheet, line) ||
+        if (last + kUsualBlank * line.size + WidthOfFirstWord(sheet, line) < width || BeginsItem(sheet, line) ||
             (isLaid && AreOfProgram(sheet, parts.back().back(), line)))
             parts.emplace_back();
         last = line.Width();
@@ -190,7 +190,7 @@ bool AreBesideAmounts(const PageSheet& sheet, const std::vector<SheetLine>& line
     const auto isBesideAmount = [&](const SheetLine& line) {
         const SheetWord* next = nullptr;
         for (const SheetWord& word : sheet.words) {
-            const bool isBehind = word.left > line.right && AreOnOneLine(word, sheet.words[line.words[0]]);
+            const bool isBehind = word.left > line.right && AreOnOneLine(word, WordAt(sheet, line, 0));
             if (isBehind && (!next || word.left < next->left)) next = &word;
         }
         return next && (IsAmount(LettersOf(sheet, *next)) || base::IsCurrency(LettersOf(sheet, *next)));
@@ -202,20 +202,19 @@ bool AreBesideAmounts(const PageSheet& sheet, const std::vector<SheetLine>& line
 bool AreLabels(const PageSheet& sheet, const std::vector<SheetLine>& lines) {
     constexpr size_t kFewest = 3;
     return lines.size() >= kFewest && std::ranges::none_of(lines, [&](const SheetLine& line) {
-               return base::IsLowerCase(TextOfWord(sheet, line.words[0])[0]);
+               return base::IsLowerCase(FirstWord(sheet, line)[0]);
            });
 }
 
 // Dishes with their prices, or prices alone.
 bool EndWithAmounts(const PageSheet& sheet, const std::vector<SheetLine>& lines) {
-    return std::ranges::all_of(lines,
-                               [&](const SheetLine& line) { return IsAmount(TextOfWord(sheet, line.words.back())); });
+    return std::ranges::all_of(lines, [&](const SheetLine& line) { return IsAmount(LastWord(sheet, line)); });
 }
 
 // Such as an address at the right side of a letter, or amounts below each other, which may all be as wide.
 bool AreAtRight(const PageSheet& sheet, const std::vector<SheetLine>& lines, const Span& sides) {
     const auto beginsAtLeft = [&](const SheetLine& line) {
-        return AreAtOnePlace(line.left, sides.left) && !IsAmount(LettersOf(sheet, sheet.words[line.words[0]]));
+        return AreAtOnePlace(line.left, sides.left) && !IsAmount(FirstWord(sheet, line));
     };
     return 2 * std::ranges::count_if(lines, beginsAtLeft) <= std::ssize(lines) &&
            std::ranges::all_of(lines, [&](const SheetLine& line) {
@@ -237,7 +236,7 @@ double RoomBeside(const PageSheet& sheet, const std::vector<SheetLine>& part, do
     constexpr double kUsual = 0.1, kPart = 0.4;
     double room = kUsual * width;
     for (size_t i = 1; i < part.size(); ++i)
-        room = std::min(room, kPart * (part[i - 1].Width() + FirstWordOf(sheet, part[i]) - width));
+        room = std::min(room, kPart * (part[i - 1].Width() + WidthOfFirstWord(sheet, part[i]) - width));
     return room;
 }
 

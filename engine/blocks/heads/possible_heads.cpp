@@ -441,7 +441,7 @@ class PossibleHeadFinder {
         constexpr char16_t kFirstWithoutCase = 0x590;  // Hebrew, and what comes behind it
         const std::vector<SheetLine>& lines = LinesOf(page);
         const SheetLine& first = lines[0];
-        const char16_t letter = TextOfWord(sheets_[page], first.words[0])[0];
+        const char16_t letter = FirstWord(sheets_[page], first)[0];
         const double widest = std::ranges::max(lines, {}, &SheetLine::Width).Width();
         return first.tabs.empty() && first.words.size() > 1 && first.Width() > kFull * widest &&
                letter < kFirstWithoutCase && base::IsLowerCase(letter);

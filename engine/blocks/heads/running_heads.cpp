@@ -403,7 +403,7 @@ class HeadFinder {
         if (line.tabs.size() != 1 || column.right - line.right > kAtOnePlace || sheet.isMirrored ||
             line.left - column.left < column.Width() / 4)
             return;
-        const double gap = sheet.words[line.words[line.tabs[0]]].left - sheet.words[line.words[line.tabs[0] - 1]].right;
+        const double gap = GapBefore(sheet, line, line.tabs[0]);
         if (gap > kWidestGap * line.size) return;
         for (BlockPiece& piece : block.pieces) {
             const size_t tab = piece.text.find(u'\t');

@@ -101,7 +101,7 @@ class SideTextFinder {
         const Span sides = SidesAround(text);
         size_t amounts = 0, cells = 0;
         for (const SheetLine& line : text) {
-            amounts += IsAmount(TextOfLine(sheet_, line)) || HasCents(TextOfWord(sheet_, line.words.back()));
+            amounts += IsAmount(TextOfLine(sheet_, line)) || HasCents(LastWord(sheet_, line));
             cells += areInGrids_[line.words[0]] || TableOf(sheet_, line.words[0]);
         }
         if (sides.Width() > kWidest * sheet_.width || 2 * amounts > text.size() || cells > 0) return false;
@@ -196,7 +196,7 @@ class SideTextFinder {
     bool IsRunningText(std::span<const SheetLine> text, double width) const {
         constexpr double kFull = 0.8;
         const auto goesOn = [&](const SheetLine& line) {
-            const std::u16string_view first = TextOfWord(sheet_, line.words[0]);
+            const std::u16string_view first = FirstWord(sheet_, line);
             const bool hasCase = base::IsLowerCase(first[0]) || base::FoldCase(first[0]) != first[0];
             return hasCase ? base::IsLowerCase(first[0]) && first.find_first_of(u"@./") == first.npos
                            : base::IsLetter(first[0]) && line.Width() > kFull * width;

@@ -109,7 +109,7 @@ bool IsBehindLabel(const PageSheet& sheet, const Rect& line) {
     return std::ranges::any_of(sheet.lines, [&](const SheetLine& row) {
         const double below = (line.y0 + line.y1) / 2 - row.y;
         return below > kHighest * row.size && below < kLowest * row.size && line.x0 > row.right - kTouch &&
-               TextOfWord(sheet, row.words.back()).ends_with(u':');
+               LastWord(sheet, row).ends_with(u':');
     });
 }
 
@@ -307,7 +307,7 @@ class PaperMeasurer {
     void GoOnFromLast(const PageSheet& sheet, double longest) {
         constexpr char16_t kLastWithCase = 0x58F;  // of the alphabets that have small letters
         const std::vector<SheetLine>& lines = sheet.lines;
-        const char16_t letter = TextOfWord(sheet, lines.front().words[0])[0];
+        const char16_t letter = FirstWord(sheet, lines.front())[0];
         if (letter <= kLastWithCase && !base::IsLowerCase(letter)) return;
         goesOn_ = true;
         if (!last_) return;

@@ -144,7 +144,7 @@ class PlaceLedger {
         for (size_t i = 0; i < lines.size(); ++i) {
             for (const Span& gap : GapsIn(sheet_, lines[i])) {
                 const auto isBehind = [&](uint32_t word) { return sheet_.words[word].left > gap.right - kAtOnePlace; };
-                const bool isBehindNumber = sheet_.words[lines[i].words[0]].right > gap.left - kAtOnePlace;
+                const bool isBehindNumber = WordAt(sheet_, lines[i], 0).right > gap.left - kAtOnePlace;
                 if (i == 0 &&
                     (AreAtOnePlace(gap.right, lines[1].left) || (isBehindNumber && GapsIn(sheet_, lines[1]).empty())))
                     continue;

@@ -67,20 +67,20 @@ char16_t ColumnLines::BreakBehind(size_t i) const {
     const char16_t before = sheet.text[last.end - 1], behind = sheet.text[rest.start];
     if (last.endsWithBlank) return u'\0';
     if (!base::IsLetterOrDigit(before) || behind == u'%') {
-        const char16_t sign = BreakBehindSign(LastTextOf(sheet, line), TextOfWord(sheet, next.words[0]));
+        const char16_t sign = BreakBehindSign(LastTextOf(sheet, line), FirstWord(sheet, next));
         if (sign) return sign == kBrokenOption && sheet.habits->areWrappedWithBlank ? kBrokenSigns : sign;
     }
-    const std::u16string_view whole = TextOfWord(sheet, line.words.back());
+    const std::u16string_view whole = LastWord(sheet, line);
     const bool isInNumber = isCell && (before == u'.' || before == u',') && whole.size() > 1 &&
                             base::IsDigit(whole[whole.size() - 2]) &&
-                            std::ranges::all_of(TextOfWord(sheet, next.words[0]), base::IsDigit);
+                            std::ranges::all_of(FirstWord(sheet, next), base::IsDigit);
     if (!isInNumber && (!IsInsideWord(before) || !IsInsideWord(behind))) return u'\0';
     if (base::IsLowerCase(before) && base::IsLetter(behind) && !base::IsLowerCase(behind)) return u'\0';
     const bool isOneWord =
         line.tabs.empty() && std::none_of(line.words.begin() + 1, line.words.end(),
                                           [&](uint32_t word) { return sheet.words[word].followsBlank; });
     if (!isOneWord) return u'\0';
-    const std::u16string_view text = TextOfWord(sheet, next.words[0]);
+    const std::u16string_view text = FirstWord(sheet, next);
     if (!isCell) {
         // No whole word is so long. Only addresses are, which may stand below each other.
         constexpr double kLongest = 15, kLetter = 0.8;  // of the size of letters

@@ -16,7 +16,7 @@ bool IsSmallUsual(const ColumnLines& column, size_t i) {
     for (size_t k = i > kNear ? i - kNear : 1; k < std::min(i + kNear + 1, column.lines.size()); ++k) {
         const TextEnd& text = column.ends.Of(k - 1);
         const double room = std::min(text.right, text.farthest) - column.lines[k - 1].right;
-        const std::u16string_view first = TextOfWord(column.sheet, column.lines[k].words[0]);
+        const std::u16string_view first = FirstWord(column.sheet, column.lines[k]);
         if (k == i || column.starts[k].isIdeograph || room - column.starts[k].need < kMuchRoom * column.lines[k].size ||
             IsWebAddress(first) || first.find(u'@') != first.npos)
             continue;
@@ -31,7 +31,7 @@ bool IsSmallUsual(const ColumnLines& column, size_t i) {
 bool IsBoldAlone(const ColumnLines& column, size_t i) {
     const SheetLine& line = column.lines[i];
     if (!column.starts[i].isBold || LookOfWord(column.sheet, column.lines[i - 1].words.back()).isBold) return false;
-    const std::u16string_view last = TextOfWord(column.sheet, line.words.back());
+    const std::u16string_view last = LastWord(column.sheet, line);
     if ((EndsSentence(last) && !last.ends_with(u':')) || IsWebAddress(last)) return false;
     const double need = i + 1 < column.lines.size() ? column.starts[i + 1].need : 0;
     return column.ends.Of(i).right - line.right > need + line.size;
@@ -52,7 +52,7 @@ ColumnLines::ColumnLines(const PageSheet& sheetOfLines, const std::vector<SheetL
       blanks(sheet, lines, starts),
       marks(FindItemMarks(*this)) {
     for (size_t i = 0; i < lines.size(); ++i) {
-        const std::u16string_view first = TextOfWord(sheet, lines[i].words[0]);
+        const std::u16string_view first = FirstWord(sheet, lines[i]);
         starts[i].isMark = marks[i].isThere || IsLabel(first) || MarkLengthOf(first) > 0;
         starts[i].isSureMark = marks[i].isThere && marks[i].isSure;
         if (!isCell && HasKey(sheet, lines[i])) starts[i].isMark = starts[i].isSureMark = starts[i].isLabelled = true;

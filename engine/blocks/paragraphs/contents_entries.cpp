@@ -25,7 +25,7 @@ bool EndsAsIndex(const ColumnLines& column, size_t i) {
     constexpr ptrdiff_t kLeast = 4;
     const auto hasPage = [&](const SheetLine& line) {
         return line.words.size() > 1 && TextOfWord(column.sheet, line.words[line.words.size() - 2]).ends_with(u',') &&
-               std::ranges::all_of(TextOfWord(column.sheet, line.words.back()), base::IsDigit);
+               std::ranges::all_of(LastWord(column.sheet, line), base::IsDigit);
     };
     if (!hasPage(column.lines[i])) return false;
     const auto around = PlacesAround(i, column.lines.size(), kLinesAround);
@@ -39,9 +39,9 @@ bool IsContentsEntry(const ColumnLines& column, size_t i) {
     const SheetLine& line = column.lines[i];
     const auto hasNumber = [&](size_t k) {
         return k < column.lines.size() && AreAtOnePlace(column.lines[k].right, line.right) &&
-               base::IsDigit(TextOfWord(column.sheet, column.lines[k].words.back()).back());
+               base::IsDigit(LastWord(column.sheet, column.lines[k]).back());
     };
-    const bool isNumber = line.words.size() == 1 && base::IsDigit(TextOfWord(column.sheet, line.words[0])[0]);
+    const bool isNumber = line.words.size() == 1 && base::IsDigit(FirstWord(column.sheet, line)[0]);
     return HasLeader(column.sheet, line) || EndsAsIndex(column, i) ||
            (!isNumber && hasNumber(i) && (hasNumber(i - 1) || hasNumber(i + 1)) && EndsAsEntries(column, i));
 }
@@ -49,7 +49,7 @@ bool IsContentsEntry(const ColumnLines& column, size_t i) {
 // An entry of an index that has many pages, or a long name, goes on in the next line.
 bool HasMoreNumbers(const ColumnLines& column, size_t i) {
     const auto isNumber = [&](uint32_t word) { return base::IsDigit(TextOfWord(column.sheet, word)[0]); };
-    const char16_t last = TextOfWord(column.sheet, column.lines[i].words.back()).back();
+    const char16_t last = LastWord(column.sheet, column.lines[i]).back();
     return (last == u',' || last == u'.') && i + 1 < column.lines.size() &&
            std::ranges::all_of(column.lines[i + 1].words, isNumber) && EndsAsEntries(column, i);
 }
@@ -58,7 +58,7 @@ bool HasMoreNumbers(const ColumnLines& column, size_t i) {
 bool IsLongEntry(const ColumnLines& column, size_t i) {
     constexpr double kMargin = 8;  // of the size of letters: most leave room above the numbers
     const LineStart& next = column.starts[i + 1];
-    if (IsFilled(TextOfWord(column.sheet, column.lines[i].words.back()))) return false;
+    if (IsFilled(LastWord(column.sheet, column.lines[i]))) return false;
     return column.sides.right - column.lines[i].right < next.need + kMargin * next.size &&
            column.starts[i].isBold == next.isBold &&  // on a menu small letters tell what the entry above is made of
            AreAsLarge(column.starts[i].size, next.size);
@@ -100,9 +100,7 @@ bool EndsApart(const ColumnLines& column, size_t i) {
     constexpr double kFar = 2.5, kNear = 0.5, kWider = 3;  // of the size of letters; of the other gaps
     if (line.tabs.empty()) return false;
     if (EndsWithNumbers(column.sheet, line)) return true;
-    const auto gapBefore = [&](size_t word) {
-        return column.WordAt(line, word).left - column.WordAt(line, word - 1).right;
-    };
+    const auto gapBefore = [&](size_t word) { return GapBefore(column.sheet, line, word); };
     const size_t last = line.words.size() - 1, tab = line.tabs.back();
     // A scale has a gap in front of each word, which may be narrow.
     const bool isScale = line.tabs.size() == last && last > 3;
@@ -124,9 +122,9 @@ bool EndsApart(const ColumnLines& column, size_t i) {
     // Few words may fill a justified line, and its sentence goes on.
     const bool isNumber = tab == last && end.size() > 2 && base::IsDigit(end[1]) &&
                           !base::IsLetterOrDigit(end.front()) && !base::IsLetterOrDigit(end.back());
-    const bool goesOn = i + 1 < column.lines.size() &&
-                        (column.starts[i + 1].isSmallLetter ||
-                         !base::IsLetterOrDigit(TextOfWord(column.sheet, column.lines[i + 1].words[0]).front()));
+    const bool goesOn =
+        i + 1 < column.lines.size() && (column.starts[i + 1].isSmallLetter ||
+                                        !base::IsLetterOrDigit(FirstWord(column.sheet, column.lines[i + 1]).front()));
     if (goesOn && !isNumber) return false;
     return std::abs(column.ends.Of(i).right - line.right) < kNear * line.size &&
            2 * (line.right - column.WordAt(line, tab).left) < column.sides.Width();

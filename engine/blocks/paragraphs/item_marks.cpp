@@ -37,12 +37,12 @@ class MarkFinder {
         const SheetLine& line = lines_[i];
         if (line.words.size() < 2) return {};
         const bool isTagged = BeginsTaggedItem(i);
-        std::optional<ListMark> mark = ParseListMark(TextOfWord(sheet_, line.words[0]));
-        const double gap = column_.WordAt(line, 1).left - column_.WordAt(line, 0).right;
+        const std::u16string_view first = FirstWord(sheet_, line);
+        std::optional<ListMark> mark = ParseListMark(first);
+        const double gap = GapBefore(sheet_, line, 1);
         constexpr double kWide = 0.42;
         // Word processors have an "o" for a bullet.
         const ContentTag* next = TagOf(sheet_, line.words[1]);
-        const std::u16string_view first = TextOfWord(sheet_, line.words[0]);
         const bool isTaggedSign = isTagged && TagOf(sheet_, line.words[0])->isLabel && !(next && next->isLabel);
         if (!mark && first.size() == 1 && (isTaggedSign || (first == u"o" && gap > kWide * line.size)))
             mark = ListMark{};
@@ -54,8 +54,8 @@ class MarkFinder {
         const char16_t sign = first[0];
         const bool isPlainDash = sign == u'-' || sign == 0x2013 || sign == 0x2014 || sign == u'*';
         // Within a justified text "12. March" is no item.
-        const bool isWider = line.words.size() < 3 || std::ranges::count(line.tabs, 1u) ||
-                             gap > 1.35 * (column_.WordAt(line, 2).left - second.right);
+        const bool isWider =
+            line.words.size() < 3 || std::ranges::count(line.tabs, 1u) || gap > 1.35 * GapBefore(sheet_, line, 2);
         constexpr double kTouching = 0.1;
         const bool isSign = isBullet && !isPlainDash && gap > kTouching * line.size;
         const bool isSure = isTagged || isSign || (gap > kWide * line.size && isWider);
@@ -75,10 +75,8 @@ class MarkFinder {
     bool CountsOn(size_t i, size_t next) const {
         constexpr double kTouching = 0.03;  // of the size of letters
         const ListMark &one = marks_[i].mark, &other = marks_[next].mark;
-        const auto signOf = [&](size_t k) { return TextOfWord(sheet_, lines_[k].words[0]).back(); };
-        const auto isFree = [&](const SheetLine& line) {
-            return column_.WordAt(line, 1).left - column_.WordAt(line, 0).right > kTouching * line.size;
-        };
+        const auto signOf = [&](size_t k) { return FirstWord(sheet_, lines_[k]).back(); };
+        const auto isFree = [&](const SheetLine& line) { return GapBefore(sheet_, line, 1) > kTouching * line.size; };
         return one.kind != ListMark::Kind::Bullet && one.kind == other.kind && one.value + 1 == other.value &&
                signOf(i) == signOf(next) && AreAtOnePlace(lines_[i].left, lines_[next].left) && isFree(lines_[i]) &&
                isFree(lines_[next]);

@@ -32,7 +32,7 @@ LineBlanks::LineBlanks(const PageSheet& sheet, const std::vector<SheetLine>& lin
         }
     };
     for (size_t i = 0; i < lines.size(); ++i) {
-        const char16_t last = TextOfWord(sheet, lines[i].words.back()).back();
+        const char16_t last = LastWord(sheet, lines[i]).back();
         const bool hasBlank = sheet.words[lines[i].words.back()].endsWithBlank;
         lines_[i].blank = kUsualBlank * lines[i].size;
         lines_[i].hasBlank = hasBlank;
@@ -51,8 +51,7 @@ LineBlanks::LineBlanks(const PageSheet& sheet, const std::vector<SheetLine>& lin
         forOthers(i, [&](size_t k) {
             if (k + 1 == lines.size() || !starts[k + 1].isSmallLetter) return;
             const bool isFull = !lines_[k].hasBlank && !lines_[k].isShorter;
-            if (IsEndOpen(TextOfWord(sheet, lines[k].words.back()).back()) && !isFull)
-                ++(lines_[k].hasBlank ? with : without);
+            if (IsEndOpen(LastWord(sheet, lines[k]).back()) && !isFull) ++(lines_[k].hasBlank ? with : without);
         });
         lines_[i].isDoubtful = kFewest * without > with;
     }

@@ -15,7 +15,7 @@ void EndLinesAround(const PageSheet& sheet, std::vector<SheetLine>& lines, size_
     const auto isNarrowed = [&](size_t i, size_t neighbour) {
         if (i + 1 >= lines.size()) return false;
         const SheetLine &line = lines[i], &next = lines[i + 1];
-        const SheetWord& word = sheet.words[next.words[0]];
+        const SheetWord& word = WordAt(sheet, next, 0);
         return std::abs(line.y - lines[neighbour].y) < kToNextLine * line.size && line.right <= limit &&
                line.right + word.right - word.left + kUsualBlank * line.size > limit;
     };

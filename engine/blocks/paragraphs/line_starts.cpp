@@ -31,7 +31,7 @@ double BlankOf(const PageSheet& sheet, const SheetLine& line) {
 // Whether a line has one word or two in front of a colon.
 bool IsLabelled(const PageSheet& sheet, const SheetLine& line) {
     constexpr size_t kMostWords = 2, kShortest = 3;
-    const char16_t first = TextOfWord(sheet, line.words[0])[0];
+    const char16_t first = FirstWord(sheet, line)[0];
     if (kOpening.find(first) != kOpening.npos || base::IsLowerCase(first) || IsIdeographic(first)) return false;
     for (size_t i = 0; i < std::min(line.words.size(), kMostWords); ++i) {
         const std::u16string_view word = TextOfWord(sheet, line.words[i]);
@@ -43,7 +43,7 @@ bool IsLabelled(const PageSheet& sheet, const SheetLine& line) {
 // How much room a line needs for what the next one begins with.
 double NeedOf(const PageSheet& sheet, const SheetLine& next) {
     const SheetWord& word = WordAt(sheet, next, 0);
-    const std::u16string_view text = TextOfWord(sheet, next.words[0]);
+    const std::u16string_view text = FirstWord(sheet, next);
     if (std::ranges::any_of(text.substr(0, 2), IsIdeographic)) return 2.2 * next.size;
     // Between numbers and ideographs there is a gap, but no blank.
     const bool isAmongIdeographs = next.words.size() > 1 && IsIdeographic(TextOfWord(sheet, next.words[1])[0]);
@@ -79,7 +79,7 @@ bool HasTypedGap(const PageSheet& sheet, const SheetLine& line) {
 
 double TextBehindLabel(const PageSheet& sheet, const SheetLine& line) {
     if (line.tabs.size() != 1 || line.tabs[0] > 2) return 0;
-    std::u16string label(TextOfWord(sheet, line.words[0]));
+    std::u16string label(FirstWord(sheet, line));
     if (line.tabs[0] == 2) label.append(u" ").append(TextOfWord(sheet, line.words[1]));
     return IsLabel(label) ? WordAt(sheet, line, line.tabs[0]).left - line.shift : 0;
 }
@@ -87,7 +87,7 @@ double TextBehindLabel(const PageSheet& sheet, const SheetLine& line) {
 bool HasKey(const PageSheet& sheet, const SheetLine& line) {
     constexpr double kLowest = 0.3, kHighest = 1.5, kWidest = 4, kFarthest = 2;  // of the size of letters
     constexpr double kHair = 1;
-    const SheetWord& first = sheet.words[line.words[0]];
+    const SheetWord& first = WordAt(sheet, line, 0);
     const double middle = MiddleOfWord(first).y;
     // A border is drawn piece by piece. The colours of a map's legend may touch, too.
     const auto goesOn = [&](const SheetArea& area) {
@@ -114,12 +114,11 @@ std::vector<LineStart> StartsOfLines(const PageSheet& sheet, const std::vector<S
             (sheet.habits->haveOtherFonts || HasTypedGap(sheet, line)) && IsOfFixedWidth(sheet, line);
         starts.push_back({.left = behindLabel > 0 ? behindLabel : line.left,
                           .need = NeedOf(sheet, line),
-                          .isSmallLetter = BeginsSmall(TextOfWord(sheet, line.words[0])) &&
-                                           !IsWebAddress(TextOfWord(sheet, line.words[0])),
-                          .isIdeograph = IsIdeographic(TextOfWord(sheet, line.words[0])[0]),
+                          .isSmallLetter = BeginsSmall(FirstWord(sheet, line)) && !IsWebAddress(FirstWord(sheet, line)),
+                          .isIdeograph = IsIdeographic(FirstWord(sheet, line)[0]),
                           .isBold = IsWholeBold(sheet, line),
                           .isOfProgram = isOfProgram,
-                          .isStatement = isOfProgram && BeginsStatement(TextOfWord(sheet, line.words[0])),
+                          .isStatement = isOfProgram && BeginsStatement(FirstWord(sheet, line)),
                           .isLabelled = !isOfProgram && IsLabelled(sheet, line),
                           .size = line.size});
     }

@@ -36,7 +36,7 @@ bool BeginAlike(const PageSheet& sheet, const SheetLine& one, const SheetLine& o
 // on.
 bool IsSentenceOpen(const PageSheet& sheet, const SheetLine& line) {
     constexpr std::u16string_view kDashes = u"-\u2013\u2014/", kOpening = u"([", kClosing = u")]";
-    const std::u16string_view last = TextOfWord(sheet, line.words.back());
+    const std::u16string_view last = LastWord(sheet, line);
     if (sheet.habits->wordsWithinSentences.contains(last) || (last.size() == 1 && kDashes.find(last[0]) != last.npos))
         return true;
     size_t open = 0;
@@ -83,7 +83,7 @@ LineEnd EndOfLine(const ColumnLines& column, size_t i) {
     LineEnd end;
     end.size = line.size;
     end.isBold = column.starts[i].isBold;
-    const std::u16string_view last = TextOfWord(column.sheet, line.words.back());
+    const std::u16string_view last = LastWord(column.sheet, line);
     end.isSentenceEnd = EndsSentence(last) && !column.BreakBehind(i);
     end.isFilled = IsFilled(last) || HasLeader(column.sheet, line) || EndsApart(column, i) ||
                    !LinesToWriteOn(column, line, line.words.size() - 1).empty();
@@ -104,8 +104,7 @@ LineEnd EndOfLine(const ColumnLines& column, size_t i) {
     if (i + 1 == column.lines.size()) return end;
     // Lines that don't begin at the side have their room there, too.
     const SheetLine& next = column.lines[i + 1];
-    end.isAboveAddress =
-        next.words.size() == 1 && IsWebAddress(TextOfWord(column.sheet, next.words[0])) && !end.isWrapped;
+    end.isAboveAddress = next.words.size() == 1 && IsWebAddress(FirstWord(column.sheet, next)) && !end.isWrapped;
     const bool isAtEnd =
         (IsAtEnd(column, line) || AreLabelsAtEnd(column)) && std::abs(line.left - next.left) > kAtOnePlace;
     if (isAtEnd || AreCentered(column, i, i + 1)) {
@@ -133,9 +132,7 @@ LinePlace PlaceOfLine(const ColumnLines& column, size_t first, size_t i) {
         std::max({column.Pitches().Of(before.size), PitchAround(column, i), asked}) + std::max(spare, 0.7);
     place.isFarther = pitch > usual;
     place.isApart = pitch > 2 * usual;
-    const auto ends = [&](size_t k, char16_t sign) {
-        return TextOfWord(column.sheet, column.lines[k].words.back()).ends_with(sign);
-    };
+    const auto ends = [&](size_t k, char16_t sign) { return LastWord(column.sheet, column.lines[k]).ends_with(sign); };
     place.isInEnumeration = first > 0 && ends(i - 1, u';') && (ends(first - 1, u';') || ends(first - 1, u':'));
     place.areLabelled = column.starts[i - 1].isLabelled && column.starts[i].isLabelled;
     place.beginsAlike =
@@ -147,7 +144,7 @@ LinePlace PlaceOfLine(const ColumnLines& column, size_t first, size_t i) {
         place.isAsFar = std::abs(pitch - own) < kSame;
     }
     const bool goesOn = column.ends.Of(i - 1).right - before.right < column.starts[i].need &&
-                        !EndsSentence(TextOfWord(column.sheet, before.words.back()));
+                        !EndsSentence(LastWord(column.sheet, before));
     place.isAtFirstIndent =
         column.firstIndent.Has(line) && !column.areInItem[i] && !(column.firstIndent.Has(before) && goesOn);
     place.isBelowIndented = column.firstIndent.IsSide(line);

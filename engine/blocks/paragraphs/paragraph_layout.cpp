@@ -54,9 +54,8 @@ bool AreStretched(const ColumnLines& column, size_t first, size_t end, double ri
     for (size_t i = first; i < end; ++i) {
         std::vector<double> gaps;
         for (size_t k = 1; k < column.lines[i].words.size(); ++k) {
-            const SheetWord& word = column.WordAt(column.lines[i], k);
-            if (word.followsBlank && !std::ranges::count(column.lines[i].tabs, k))
-                gaps.push_back(word.left - column.WordAt(column.lines[i], k - 1).right);
+            if (column.WordAt(column.lines[i], k).followsBlank && !std::ranges::count(column.lines[i].tabs, k))
+                gaps.push_back(GapBefore(column.sheet, column.lines[i], k));
         }
         if (gaps.size() > 1) blanks.push_back(base::MedianOf(std::move(gaps)));
     }

@@ -92,7 +92,7 @@ std::vector<size_t> WordsAsTheyStand(const ColumnLines& column, const SheetLine&
                                                         HasRoomToWriteOn(column, std::span(line.words).first(i)));
         const bool wasLine = std::exchange(isLine, areDots || IsLineToWriteOn(text));
         const bool isNext = !wasLine && !isLine && line.words[i] == line.words[i - 1] + 1;
-        const bool isNear = i > 0 && word.left - column.WordAt(line, i - 1).right < word.size;
+        const bool isNear = i > 0 && GapBefore(column.sheet, line, i) < word.size;
         const bool goesOn = isNext && isNear && (word.blanks == 1 || word.start == column.WordAt(line, i - 1).end);
         const double place = !isLine ? word.left : IsDot(text.back()) ? (word.left + word.right) / 2 : end;
         words.emplace_back(goesOn ? words.back().first : place, i);
@@ -194,7 +194,7 @@ void AddLine(const ColumnLines& column, const SheetLine& written, ParagraphBlock
              bool isLast) {
     // As long as it was, whatever the letters of another font are.
     if (block.align != Align::Center && block.align != Align::End && IsToWriteOn(column.sheet, written)) {
-        const bool isDrawn = TextOfWord(column.sheet, written.words[0])[0] == u'_';
+        const bool isDrawn = FirstWord(column.sheet, written)[0] == u'_';
         block.pieces.push_back({u"\t", LookOfWord(column.sheet, written.words[0])});
         block.tabs.push_back(
             {.position = StopAtEnd(column, written) - written.shift, .hasDots = !isDrawn, .hasLine = isDrawn});

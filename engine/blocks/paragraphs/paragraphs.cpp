@@ -35,9 +35,8 @@ bool AreRowsOfCells(const PageSheet& sheet, const SheetLine& before, const Sheet
         return true;
     if (HasTypedGap(sheet, before) && HasTypedGap(sheet, line)) return true;
     const auto isRow = [&](const SheetLine& one) {
-        return std::ranges::count_if(one.tabs, [&](size_t tab) {
-                   return WordAt(sheet, one, tab).left - WordAt(sheet, one, tab - 1).right > kMuchRoom * one.size;
-               }) > 1;
+        const auto isWide = [&](size_t tab) { return GapBefore(sheet, one, tab) > kMuchRoom * one.size; };
+        return std::ranges::count_if(one.tabs, isWide) > 1;
     };
     return isRow(before) && isRow(line);
 }
@@ -53,7 +52,7 @@ bool AreEntries(const PageSheet& sheet, const SheetLine& first, const SheetLine&
     };
     const auto startOf = [&](const SheetLine& one) {
         constexpr size_t kLongest = 10;
-        const std::u16string_view text = TextOfWord(sheet, one.words[0]);
+        const std::u16string_view text = FirstWord(sheet, one);
         Start start;
         start.isNumber = one.words.size() > 1 && text.size() <= kLongest && base::IsDigit(text.front()) &&
                          base::IsDigit(text.back());
@@ -135,7 +134,7 @@ PlacedParagraph Make(const ColumnLines& column, size_t first, size_t end) {
     SetLayout(column, first, end, made);
     if (column.marks[first].isThere) {
         block.kind = ParagraphBlock::Kind::Item;
-        block.mark = TextOfWord(column.sheet, line.words[0]);
+        block.mark = FirstWord(column.sheet, line);
     }
     WriteText(column, first, end, block);
     return made;

@@ -69,7 +69,7 @@ std::span<const SheetLine> TextsOfFirst(const PageSheet& sheet, const LineRow& l
     size_t first = texts.size();
     const auto goesOn = [&](const SheetLine& text, const SheetLine& next) {
         return next.y - text.y < kNextLine * next.size &&
-               (text.y - kLineAscent * text.size > above || base::IsLowerCase(TextOfWord(sheet, next.words[0])[0]));
+               (text.y - kLineAscent * text.size > above || base::IsLowerCase(FirstWord(sheet, next)[0]));
     };
     while (first > 0 && (first == texts.size() || goesOn(texts[first - 1], texts[first]))) --first;
     return texts.subspan(first);

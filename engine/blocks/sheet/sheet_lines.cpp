@@ -322,13 +322,13 @@ Leader LeaderOf(const PageSheet& sheet, const SheetLine& line) {
 
 bool IsTypedRule(const PageSheet& sheet, const SheetLine& line) {
     constexpr size_t kLeast = 12;
-    const std::u16string_view text = TextOfWord(sheet, line.words[0]);
+    const std::u16string_view text = FirstWord(sheet, line);
     return line.words.size() == 1 && text.size() >= kLeast && !base::IsLetterOrDigit(text[0]) &&
            text.find_first_not_of(text[0]) == text.npos;
 }
 
 bool IsToWriteOn(const PageSheet& sheet, const SheetLine& line) {
-    const char16_t sign = TextOfWord(sheet, line.words[0])[0];
+    const char16_t sign = FirstWord(sheet, line)[0];
     return (sign == u'_' || IsDot(sign)) && IsTypedRule(sheet, line);
 }
 
@@ -338,9 +338,9 @@ bool AreBlanksTyped(const PageSheet& sheet, uint32_t index) {
 }
 
 bool IsWordDivided(const PageSheet& sheet, const SheetLine& line, const SheetLine* next) {
-    const std::u16string_view text = TextOfWord(sheet, line.words.back());
+    const std::u16string_view text = LastWord(sheet, line);
     return text.size() > 2 && kHyphens.find(text.back()) != kHyphens.npos && IsLetter(text[text.size() - 2]) &&
-           (!next || IsLowerCase(TextOfWord(sheet, next->words[0])[0]));
+           (!next || IsLowerCase(FirstWord(sheet, *next)[0]));
 }
 
 bool IsWholeBold(const PageSheet& sheet, const SheetLine& line) {
@@ -355,7 +355,7 @@ double RightOfText(const PageSheet& sheet, const SheetLine& line) {
         const auto text = std::find_if_not(line.words.rbegin(), line.words.rend(), isPicture);
         return text == line.words.rend() ? line.right : sheet.words[*text].right;
     }
-    const std::u16string_view last = TextOfWord(sheet, line.words.back());
+    const std::u16string_view last = LastWord(sheet, line);
     return kHanging.find(last.back()) == kHanging.npos ? line.right : std::max(line.right - line.size, line.left);
 }
 
@@ -582,7 +582,7 @@ void PieceWriter::AddLine(const SheetLine& line, size_t first) {
     // Some programs draw one behind the hyphen of a divided word, too.
     endsWithBlank_ = sheet_.habits->areEndedWithoutBlank && !line.words.empty() &&
                      sheet_.words[line.words.back()].endsWithBlank &&
-                     kHyphens.find(TextOfWord(sheet_, line.words.back()).back()) == kHyphens.npos;
+                     kHyphens.find(LastWord(sheet_, line).back()) == kHyphens.npos;
 }
 
 void JoinPieces(std::vector<BlockPiece>& pieces, std::vector<BlockPiece> next) {

@@ -27,6 +27,17 @@ std::u16string_view TextOfWord(const PageSheet& sheet, uint32_t word);
 inline const SheetWord& WordAt(const PageSheet& sheet, const SheetLine& line, size_t place) {
     return sheet.words[line.words[place]];
 }
+// What its first and its last word say.
+inline std::u16string_view FirstWord(const PageSheet& sheet, const SheetLine& line) {
+    return TextOfWord(sheet, line.words.front());
+}
+inline std::u16string_view LastWord(const PageSheet& sheet, const SheetLine& line) {
+    return TextOfWord(sheet, line.words.back());
+}
+// How wide the gap in front of one of its words is.
+inline double GapBefore(const PageSheet& sheet, const SheetLine& line, size_t place) {
+    return WordAt(sheet, line, place).left - WordAt(sheet, line, place - 1).right;
+}
 const BlockLook& LookOfWord(const PageSheet& sheet, uint32_t word);  // that of its first character
 const BlockLook& LookAt(const PageSheet& sheet, uint32_t unit);
 std::u16string TextOfLine(const PageSheet& sheet, const SheetLine& line);

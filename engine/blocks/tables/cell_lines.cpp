@@ -90,8 +90,7 @@ bool IsWithinList(const PageSheet& sheet, const SheetLine& line, std::span<const
             return a == b || (base::IsDigit(a) && base::IsDigit(b));
         };
         return isNear(std::abs(other.y - line.y)) && isListed(other) &&
-               std::ranges::equal(TextOfWord(sheet, line.words.back()), TextOfWord(sheet, other.words.back()),
-                                  haveOneSort);
+               std::ranges::equal(LastWord(sheet, line), LastWord(sheet, other), haveOneSort);
     };
     return std::ranges::count_if(lines, isAlike) > 1 ||
            (std::ranges::any_of(lines, [&](const auto& one) { return isNear(line.y - one.y) && isListed(one); }) &&

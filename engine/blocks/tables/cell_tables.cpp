@@ -381,7 +381,7 @@ void WidenLastColumn(TableBlock& table, const std::vector<CellText>& texts) {
 }
 
 TextTurn TurnOf(const PageSheet& sheet, const std::vector<SheetLine>& lines) {
-    return lines.empty() ? TextTurn::None : sheet.words[lines[0].words[0]].turn;
+    return lines.empty() ? TextTurn::None : WordAt(sheet, lines[0], 0).turn;
 }
 
 // Text that runs up or down is one paragraph.
@@ -468,7 +468,7 @@ double SidePaddingOf(const PageSheet& sheet, const CellGrid& grid, const std::ve
     for (size_t i = 0; i < contents.size(); ++i) {
         const CellGrid::Cell& cell = grid.cells[i];
         for (const SheetLine& line : contents[i].lines) {
-            if (sheet.words[line.words[0]].turn != TextTurn::None) continue;
+            if (WordAt(sheet, line, 0).turn != TextTurn::None) continue;
             for (const double room :
                  {line.left - grid.xs[cell.column], grid.xs[cell.column + cell.columns] - line.right})
                 if (room <= kMost) rooms.push_back(room);
@@ -492,7 +492,7 @@ Span SidesOf(const PageSheet& sheet, const CellGrid& grid, const CellGrid::Cell&
     Span sides{grid.xs[cell.column] + padding, grid.xs[last + 1] - padding};
     if (!grid.texts.empty()) {
         const bool goesOn = std::any_of(lines.begin() + 1, lines.end(), [&](const SheetLine& line) {
-            return base::IsLowerCase(TextOfWord(sheet, line.words[0])[0]);
+            return base::IsLowerCase(FirstWord(sheet, line)[0]);
         });
         sides = {grid.texts[cell.column].left,
                  goesOn || grid.rooms.empty() ? grid.texts[last].right : grid.rooms[last]};

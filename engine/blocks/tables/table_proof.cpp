@@ -20,14 +20,13 @@ namespace {
 bool RunsOn(const PageSheet& sheet, const SheetLine& line, const SheetLine& next, const Span& column) {
     constexpr double kFull = 0.85, kFarthest = 2.5, kCellGap = 1.2;  // of the column, and of the letters
     double covered = line.Width();
-    for (const size_t tab : line.tabs)
-        covered -= sheet.words[line.words[tab]].left - sheet.words[line.words[tab - 1]].right;
-    const char16_t last = TextOfWord(sheet, line.words.back()).back();
+    for (const size_t tab : line.tabs) covered -= GapBefore(sheet, line, tab);
+    const char16_t last = LastWord(sheet, line).back();
     const auto isBetweenCells = [&](const Span& gap) { return gap.Width() > kCellGap * line.size; };
     if (std::ranges::any_of(GapsIn(sheet, line), isBetweenCells)) return false;
     const bool isFull = covered > kFull * (column.right - column.left) || AreAtOnePlace(line.right, column.right);
-    return isFull && next.y - line.y < kFarthest * line.size &&
-           base::IsLowerCase(TextOfWord(sheet, next.words[0])[0]) && (base::IsLetter(last) || last == u',');
+    return isFull && next.y - line.y < kFarthest * line.size && base::IsLowerCase(FirstWord(sheet, next)[0]) &&
+           (base::IsLetter(last) || last == u',');
 }
 
 // Whether a line is of a program or of settings: all its letters are as wide. But a paper that is typed as a whole has
