@@ -450,7 +450,7 @@ void FindDrawnTexts(PageSheet& sheet, const std::vector<Rect>& lines, const std:
         picture.hasTextsBelow = isPaper && !picture.hasTexts;
     }
     std::erase_if(words, [&](const SheetWord& word) {
-        const SheetPicture& picture = sheet.pictures[static_cast<size_t>(word.picture)];
+        const SheetPicture& picture = *PictureOf(sheet, word);
         return !picture.hasTexts && !picture.hasTextsBelow;
     });
 }
@@ -492,8 +492,7 @@ std::vector<DrawnText> DrawnTextsOf(const PageSheet& sheet) {
     std::map<std::pair<int32_t, int32_t>, WordIndices> groups;  // by picture and text
     for (uint32_t i = 0; i < words.words.size(); ++i) {
         const SheetWord& word = sheet.drawnWords[i];
-        if (!sheet.pictures[static_cast<size_t>(word.picture)].hasTextsBelow)
-            groups[{word.picture, word.drawnText}].push_back(i);
+        if (!PictureOf(sheet, word)->hasTextsBelow) groups[{word.picture, word.drawnText}].push_back(i);
     }
     for (const auto& [key, indices] : groups) {
         const Rect& picture = sheet.pictures[static_cast<size_t>(key.first)].box;

@@ -138,7 +138,7 @@ class PossibleHeadFinder {
             thing.words.assign(part.begin(), part.end());
             for (const uint32_t i : part) {
                 const SheetWord& word = sheet.words[i];
-                if (word.picture >= 0) thing.look ^= sheet.pictures[static_cast<size_t>(word.picture)].look;
+                if (const SheetPicture* picture = PictureOf(sheet, word)) thing.look ^= picture->look;
                 if (!thing.text.empty()) thing.text += u' ';
                 thing.text += TextOfWord(sheet, i);
                 thing.box.x0 = std::min<double>(thing.box.x0, word.left);

@@ -64,7 +64,7 @@ FlowColumn& NearestColumn(FlowBand& band, double x) {
 
 // Whether a drawing belongs to a picture, and not to words beside that.
 bool PointsInto(const PageSheet& sheet, const PictureBlock& picture, const Rect& drawing) {
-    const Rect& shown = sheet.pictures[static_cast<size_t>(picture.picture)].box;
+    const Rect& shown = PictureOf(sheet, picture)->box;
     return Overlap(shown, drawing) && (shown.Contains(MiddleOf(drawing)) || WordsIn(sheet, drawing).empty());
 }
 

@@ -408,7 +408,7 @@ class PageArranger {
                 continue;
             }
             // What a box is for may stand before it.
-            const bool isBox = sheet_.pictures[static_cast<size_t>(picture->picture)].isBox;
+            const bool isBox = PictureOf(sheet_, *picture)->isBox;
             picture->isBeside = EndLinesBeside(sheet_, box, lines, column.sides, isBox ? 1 : 2) ||
                                 IsBesideTitle(box, lines, column.sides);
             haveTextBeside[i] = picture->isBeside;

@@ -43,8 +43,7 @@ FlowBlock LineOfPictures(const PageSheet& sheet, const DocumentMeasures& measure
 void JoinPicturesBeside(const PageSheet& sheet, const DocumentMeasures& measures, std::vector<FlowBlock>& blocks,
                         const std::vector<SheetLine>& lines, const Span& sides) {
     const auto isPicture = [&](const FlowBlock& block) {
-        return block.Picture() && !IsBesideTable(block, blocks) &&
-               !sheet.pictures[static_cast<size_t>(block.Picture()->picture)].isBox;
+        return block.Picture() && !IsBesideTable(block, blocks) && !PictureOf(sheet, *block.Picture())->isBox;
     };
     const auto isBeside = [&](const FlowBlock& a, const FlowBlock& b) {
         const double shared = std::min(a.bottom, b.bottom) - std::max(a.top, b.top);
@@ -101,7 +100,7 @@ bool IsInMargin(const FlowBlock& picture, const std::vector<SheetLine>& lines, c
 
 void PutOnPaper(const PageSheet& sheet, PictureBlock& picture) {
     picture.isBeside = picture.isOnPaper = true;
-    const Rect& box = sheet.pictures[static_cast<size_t>(picture.picture)].box;
+    const Rect& box = PictureOf(sheet, picture)->box;
     picture.start = sheet.isMirrored ? sheet.width - box.x1 : box.x0;
     picture.offset = box.y0;
 }

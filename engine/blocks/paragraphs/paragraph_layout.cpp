@@ -208,10 +208,8 @@ void SetPitch(const ColumnLines& column, size_t first, size_t end, PlacedParagra
     made.first.SetHeight(std::max(made.first.Height(), block.pitch));
     made.first.above = std::max(made.first.above, column.lines[first].y - column.lines[first].pictureTop);
     for (const uint32_t word : column.lines[end - 1].words) {
-        if (const int32_t picture = column.sheet.words[word].picture; picture >= 0) {
-            const double bottom = column.sheet.pictures[static_cast<size_t>(picture)].box.y1;
-            made.last.below = std::max(made.last.below, bottom - column.lines[end - 1].y);
-        }
+        if (const SheetPicture* picture = PictureOf(column.sheet, column.sheet.words[word]))
+            made.last.below = std::max(made.last.below, picture->box.y1 - column.lines[end - 1].y);
     }
 }
 

@@ -17,8 +17,8 @@ namespace {
 bool IsFormulaAlone(const PageSheet& sheet, const SheetLine& line, const SheetLine& neighbour) {
     constexpr size_t kShortestWord = 3;
     const auto isFormula = [&](uint32_t word) {
-        const int32_t picture = sheet.words[word].picture;
-        return picture >= 0 && sheet.pictures[static_cast<size_t>(picture)].formula;
+        const SheetPicture* const picture = PictureOf(sheet, sheet.words[word]);
+        return picture && picture->formula;
     };
     const auto isText = [&](uint32_t word) {
         const std::u16string_view text = TextOfWord(sheet, word);

@@ -223,8 +223,8 @@ SheetLine LineOfWords(const PageSheet& sheet, WordIndices words) {
     Finish(sheet, line);
     for (const uint32_t word : line.words) {
         if (std::abs(sheet.words[word].size - line.size) < 0.1) line.y = sheet.words[word].y;
-        if (const int32_t picture = sheet.words[word].picture; picture >= 0)
-            line.pictureTop = std::min(line.pictureTop, sheet.pictures[static_cast<size_t>(picture)].box.y0);
+        if (const SheetPicture* picture = PictureOf(sheet, sheet.words[word]))
+            line.pictureTop = std::min(line.pictureTop, picture->box.y0);
     }
     return line;
 }
@@ -479,10 +479,9 @@ void PieceWriter::AddWord(uint32_t index, size_t blanks) {
             }
             blanks = 0;
         }
-        if (word.picture >= 0) {
-            const SheetPicture& picture = sheet_.pictures[static_cast<size_t>(word.picture)];
-            const Rect& box = picture.box;
-            const double scale = picture.formula ? 1 : std::min((word.right - word.left) / box.Width(), 1.0);
+        if (const SheetPicture* picture = PictureOf(sheet_, word)) {
+            const Rect& box = picture->box;
+            const double scale = picture->formula ? 1 : std::min((word.right - word.left) / box.Width(), 1.0);
             pieces_.push_back({.text = std::u16string(TextOfWord(sheet_, index)),
                                .look = look,
                                .picture = {{.page = sheet_.page,
@@ -491,7 +490,7 @@ void PieceWriter::AddWord(uint32_t index, size_t blanks) {
                                             .height = scale * box.Height(),
                                             .mark = word.mark},
                                            scale * (box.y1 - word.y),
-                                           picture.formula}});
+                                           picture->formula}});
             return;
         }
         if (pieces_.empty() || !(pieces_.back().look == look) || !pieces_.back().IsText())

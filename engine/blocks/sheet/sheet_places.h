@@ -84,6 +84,11 @@ inline Rect BoxOfWord(const SheetWord& word) {
     return {word.left, word.y - kLineAscent * word.size, word.right, word.y + kLineDescent * word.size};
 }
 
+// The picture that a word or a block shows; null for a word of letters.
+inline const SheetPicture* PictureOf(const PageSheet& sheet, const auto& shown) {
+    return shown.picture < 0 ? nullptr : &sheet.pictures[static_cast<size_t>(shown.picture)];
+}
+
 // The words that stand in a box.
 inline auto WordsIn(const PageSheet& sheet, const Rect& box) {
     return sheet.words | std::views::filter([box](const SheetWord& word) { return box.Contains(MiddleOfWord(word)); });

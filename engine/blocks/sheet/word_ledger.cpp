@@ -39,7 +39,7 @@ WordLedger::WordLedger(const std::vector<PageSheet>& sheets) : goOn_(sheets.size
             open += letters;
         }
         for (const SheetWord& word : sheet.drawnWords) {
-            if (!sheet.pictures[static_cast<size_t>(word.picture)].hasTextsBelow) continue;
+            if (!PictureOf(sheet, word)->hasTextsBelow) continue;
             const auto text = std::u16string_view(sheet.text).substr(word.start, word.end - word.start);
             pictures_[{sheet.page, word.picture}] -= SumOfLetters(text);
         }

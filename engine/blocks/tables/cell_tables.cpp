@@ -543,7 +543,8 @@ std::vector<double> EdgesOfRows(const PageSheet& sheet, const std::vector<CellGr
         Row& row = rows[cell.row];
         for (const uint32_t i : cell.words) {
             const SheetWord& word = sheet.words[i];
-            const double above = word.picture < 0 ? HUGE_VAL : sheet.pictures[static_cast<size_t>(word.picture)].box.y0;
+            const SheetPicture* const picture = PictureOf(sheet, word);
+            const double above = picture ? picture->box.y0 : HUGE_VAL;
             row.top = std::min({row.top, above, word.y - kAbove * word.size});
             row.letters = std::min({row.letters, above, word.y - kLineAscent * word.size});
             if (cell.rows == 1) row.bottom = std::max(row.bottom, word.y + kLineDescent * word.size);
