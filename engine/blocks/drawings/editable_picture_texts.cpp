@@ -76,7 +76,7 @@ class TextGrouper {
 bool IsChartOrMap(const PageSheet& sheet, const std::vector<const SheetWord*>& words, const std::vector<Rect>& frames) {
     constexpr float kSmallest = 5;  // letters that people read
     const auto isSmall = [](const SheetWord* word) { return word->size < kSmallest; };
-    return 2 * std::ranges::count_if(words, isSmall) > std::ssize(words) || HasAxis(sheet, words, frames);
+    return AreMostly(words, isSmall) || HasAxis(sheet, words, frames);
 }
 
 // Whether words are more than the labels of a drawing: sentences, or as many as a table has.
@@ -195,7 +195,7 @@ bool AreBesideAmounts(const PageSheet& sheet, const std::vector<SheetLine>& line
         }
         return next && (IsAmount(LettersOf(sheet, *next)) || base::IsCurrency(LettersOf(sheet, *next)));
     };
-    return 2 * std::ranges::count_if(lines, isBesideAmount) > std::ssize(lines);
+    return AreMostly(lines, isBesideAmount);
 }
 
 // Such as the entries of a legend: one of three lines of a text that runs on mostly begins with a small letter.
@@ -216,10 +216,9 @@ bool AreAtRight(const PageSheet& sheet, const std::vector<SheetLine>& lines, con
     const auto beginsAtLeft = [&](const SheetLine& line) {
         return AreAtOnePlace(line.left, sides.left) && !IsAmount(FirstWord(sheet, line));
     };
-    return 2 * std::ranges::count_if(lines, beginsAtLeft) <= std::ssize(lines) &&
-           std::ranges::all_of(lines, [&](const SheetLine& line) {
-               return AreAtOnePlace(line.right, sides.right) && line.tabs.empty();
-           });
+    return !AreMostly(lines, beginsAtLeft) && std::ranges::all_of(lines, [&](const SheetLine& line) {
+        return AreAtOnePlace(line.right, sides.right) && line.tabs.empty();
+    });
 }
 
 // Such as the dates of a flyer. Lines that are all as long as each other say nothing.

@@ -155,7 +155,7 @@ class SideTextFinder {
         const auto isOnMain = [&](const SheetLine& own) {
             return std::ranges::any_of(main, [&](const SheetLine& line) { return std::abs(own.y - line.y) < same; });
         };
-        if (2 * std::ranges::count_if(text, isOnMain) > std::ssize(text)) return false;
+        if (AreMostly(text, isOnMain)) return false;
         return distances.size() == 1 ? std::abs(distances[0]) > same
                                      : !distances.empty() && 2 * MostAtOnePlace(distances, same) <= distances.size();
     }

@@ -114,20 +114,15 @@ class PageArranger {
         constexpr double kSame = 0.1;  // of the size of letters
         const std::vector<SheetLine> lines = LinesOfWords(sheet_, left.words),
                                      others = LinesOfWords(sheet_, right.words);
-        const auto areEntries = [&](const std::vector<SheetLine>& side) {
-            return 2 * std::ranges::count_if(side,
-                                             [&](const SheetLine& line) {
-                                                 return !line.tabs.empty() && EndsWithNumber(sheet_, line.words) &&
-                                                        !EndsWithNumber(sheet_, {line.words[0]});
-                                             }) >
-                   std::ssize(side);
+        const auto isEntry = [&](const SheetLine& line) {
+            return !line.tabs.empty() && EndsWithNumber(sheet_, line.words) && !EndsWithNumber(sheet_, {line.words[0]});
         };
         const auto isBetween = [&](const SheetLine& other) {
             return other.y < lines.back().y && std::ranges::none_of(lines, [&](const SheetLine& line) {
                        return std::abs(line.y - other.y) < kSame * line.size;
                    });
         };
-        return areEntries(lines) && areEntries(others) && std::ranges::count_if(others, isBetween) > 1;
+        return AreMostly(lines, isEntry) && AreMostly(others, isEntry) && std::ranges::count_if(others, isBetween) > 1;
     }
 
     // Whether a column has lines that go on in the next one. Notes beside a form have, too, but are shorter.

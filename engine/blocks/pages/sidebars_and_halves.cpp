@@ -20,7 +20,7 @@ bool AreLabels(const PageSheet& sheet, const WordIndices& words, double x) {
         const auto found = std::ranges::lower_bound(behind, y - kSameLine);
         return found != behind.end() && *found < y + kSameLine;
     };
-    return 2 * std::ranges::count_if(before, isBeside) > std::ssize(before);
+    return AreMostly(before, isBeside);
 }
 
 }  // namespace

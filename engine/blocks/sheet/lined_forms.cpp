@@ -160,8 +160,7 @@ double EdgeBelowCaptions(const PageSheet& sheet, const LineRow& lines, std::span
 // Whether most labels are lines of a text, beside which there are lines for notes.
 bool AreRunningText(const std::vector<FormRow>& rows) {
     constexpr size_t kLongest = 2;  // words that may begin with a small letter, as in lists to learn
-    return 2 * std::ranges::count_if(rows, [](const FormRow& row) { return row.isSmall && row.words > kLongest; }) >
-           std::ssize(rows);
+    return AreMostly(rows, [](const FormRow& row) { return row.isSmall && row.words > kLongest; });
 }
 
 // The cells above some lines, if all of these are of a form. Headings and sentences between its rows part it.

@@ -36,6 +36,11 @@ inline bool IsInOneOf(const std::vector<Rect>& boxes, Point place) {
     return std::ranges::any_of(boxes, [&](const Rect& box) { return box.Contains(place); });
 }
 
+// Whether more than half of some things are what is asked.
+bool AreMostly(const auto& things, const auto& isIt) {
+    return 2 * std::ranges::count_if(things, isIt) > std::ssize(things);
+}
+
 // Edges that are no further apart are meant to be one: of texts, pictures and drawn lines.
 constexpr double kAtOnePlace = 1.5;  // points
 inline bool AreAtOnePlace(double one, double other) {

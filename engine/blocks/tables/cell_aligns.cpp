@@ -105,7 +105,7 @@ bool AreMostlyAmounts(const std::vector<ColumnText>& column) {
         const std::vector<BlockPiece>& pieces = one.block.pieces;
         return pieces.size() == 1 && IsAmount(pieces[0].text) && HasCents(pieces[0].text);
     };
-    return 2 * std::ranges::count_if(column, isAmount) > std::ssize(column);
+    return AreMostly(column, isAmount);
 }
 
 }  // namespace
