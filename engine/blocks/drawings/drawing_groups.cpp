@@ -120,7 +120,7 @@ std::vector<Rect> ConnectorsOf(const PageSheet& sheet, const std::vector<Rect>& 
     }
     // Or several that meet, with no words between them.
     for (const DrawnGroup& group : GroupsOf(sheet, {}, sheet.rules)) {
-        if (group.shapes < 2 || !WordsIn(sheet, group.box).empty()) continue;
+        if (group.shapes < 2 || HasWords(sheet, group.box)) continue;
         std::set<const Rect*> reached;
         for (const Rect& rule : sheet.rules) {
             if (!IsWithin(rule, group.box)) continue;

@@ -154,7 +154,7 @@ void PutInLine(const PageSheet& sheet, std::vector<CellPicture>& pictures) {
                 one->place.word != next->place.word || one->box.x1 > next->box.x0 ||
                 shared < kShare * std::min(one->box.Height(), next->box.Height()))
                 continue;
-            if (WordsIn(sheet, {cell.x0, top, cell.x1, bottom}).empty())
+            if (!HasWords(sheet, {cell.x0, top, cell.x1, bottom}))
                 one->place.y = next->place.y = std::max(one->place.y, next->place.y);
         }
     }

@@ -10,10 +10,6 @@
 namespace tavro {
 namespace {
 
-bool HasWords(const PageSheet& sheet, const Rect& box) {
-    return !WordsIn(sheet, box).empty();
-}
-
 // Cells beside each other may each have a colour of their own: what is in one row and touches is one area.
 std::vector<SheetArea> ColouredRows(const PageSheet& sheet) {
     std::vector<SheetArea> rows;

@@ -209,7 +209,7 @@ Marks MarksOf(const PageSheet& sheet, const std::vector<Rect>& dots, const std::
     }
     // Of a white bar there is but the frame.
     std::ranges::copy_if(frames, std::back_inserter(marks.areas),
-                         [&](const Rect& frame) { return WordsIn(sheet, frame).empty(); });
+                         [&](const Rect& frame) { return !HasWords(sheet, frame); });
     return marks;
 }
 

@@ -590,9 +590,8 @@ class HeadFinder {
         };
         std::vector<Rect> left;  // a line is held against all that there were
         for (const Rect& rule : sheet.rules) {
-            const bool isAround = std::ranges::any_of(
-                frames, [middle = MiddleOf(rule)](const Rect& frame) { return frame.Contains(middle); });
-            if (!isAround && !isRunning(rule) && !isAtHead(rule) && !isAtFoot(rule)) left.push_back(rule);
+            const bool isInFrame = IsInOneOf(frames, MiddleOf(rule));
+            if (!isInFrame && !isRunning(rule) && !isAtHead(rule) && !isAtFoot(rule)) left.push_back(rule);
         }
         sheet.rules = std::move(left);
     }

@@ -44,7 +44,7 @@ bool IsForNotes(const PageSheet& sheet, double bodySize, const std::vector<Rect>
     return std::ranges::any_of(free, [&](const Rect& other) {
         const double distance = std::abs(other.y0 - line.y0);
         return AreAtOnePlace(other.x0, line.x0) && AreAtOnePlace(other.x1, line.x1) && distance > kNearest * bodySize &&
-               distance < kFarthest * bodySize && WordsIn(sheet, line.United(other)).empty();
+               distance < kFarthest * bodySize && !HasWords(sheet, line.United(other));
     });
 }
 

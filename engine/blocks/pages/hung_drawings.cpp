@@ -65,7 +65,7 @@ FlowColumn& NearestColumn(FlowBand& band, double x) {
 // Whether a drawing belongs to a picture, and not to words beside that.
 bool PointsInto(const PageSheet& sheet, const PictureBlock& picture, const Rect& drawing) {
     const Rect& shown = PictureOf(sheet, picture)->box;
-    return Overlap(shown, drawing) && (shown.Contains(MiddleOf(drawing)) || WordsIn(sheet, drawing).empty());
+    return Overlap(shown, drawing) && (shown.Contains(MiddleOf(drawing)) || !HasWords(sheet, drawing));
 }
 
 }  // namespace
@@ -101,7 +101,7 @@ bool HangOnWords(const PageSheet& sheet, const Rect& box, std::vector<FlowBand>&
     const Point middle = MiddleOf(box);
     const double low = box.y0 + kLow * box.Height();
     // A scan stays where it is, and so does what is marked there.
-    if (std::ranges::any_of(sheet.grounds, &SheetGround::isPage) && WordsIn(sheet, box).empty()) return false;
+    if (std::ranges::any_of(sheet.grounds, &SheetGround::isPage) && !HasWords(sheet, box)) return false;
     FlowColumn* column = nullptr;
     FlowBlock* holder = nullptr;
     bool isInFoot = middle.y > kFoot * sheet.height;

@@ -432,7 +432,7 @@ class WordReader : DraftReader {
         const bool isMixed =
             others.empty() || cell.Height() < cell.Width() ||
             std::ranges::any_of(others, [&](const LooseWord& word) { return word.turn != others[0].turn; }) ||
-            !WordsIn(sheet_, cell).empty();
+            HasWords(sheet_, cell);
         if (isMixed) return;
         const double scale = cell.Width() / cell.Height();
         for (const LooseWord& word : others) {

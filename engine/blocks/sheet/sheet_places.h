@@ -98,6 +98,9 @@ inline const SheetPicture* PictureOf(const PageSheet& sheet, const auto& shown) 
 inline auto WordsIn(const PageSheet& sheet, const Rect& box) {
     return sheet.words | std::views::filter([box](const SheetWord& word) { return box.Contains(MiddleOfWord(word)); });
 }
+inline bool HasWords(const PageSheet& sheet, const Rect& box) {
+    return !WordsIn(sheet, box).empty();
+}
 
 // Whether a word or line begins below the foot of another one with much larger letters, and under it. The smallest
 // indices of formulas are half as large as their letters.

@@ -429,10 +429,6 @@ std::vector<Rect> FindLevelFrames(const PageSheet& sheet) {
 std::vector<Rect> FindEmptyBoxes(const PageSheet& sheet, const std::vector<Rect>& fields) {
     constexpr double kLeastWidth = 16, kLeastHeight = 8, kHighest = 0.4;  // points, and of the page
     std::vector<Rect> boxes, tables, papers;                              // with squares to write or draw on
-    const auto hasWords = [&](const Rect& box) {
-        return std::ranges::any_of(sheet.words,
-                                   [&](const SheetWord& word) { return box.Contains(MiddleOfWord(word)); });
-    };
     for (const TableGrid& grid : GroupRules(sheet)) {
         if (const std::optional<Rect> places = PlacesForLetters(sheet, grid)) {
             std::erase_if(boxes, [&](const Rect& one) { return IsWithin(one, Around(*places, 1)); });
@@ -440,7 +436,7 @@ std::vector<Rect> FindEmptyBoxes(const PageSheet& sheet, const std::vector<Rect>
         }
         if (grid.xs.size() < 2 || grid.ys.size() < 2) continue;
         const bool isOne = grid.ys.size() == 2;
-        if (IsClosed(grid) && (isOne || !hasWords(grid.Box()))) {
+        if (IsClosed(grid) && (isOne || !HasWords(sheet, grid.Box()))) {
             (isOne ? boxes : papers).push_back(grid.Box());
         } else {
             tables.push_back(grid.Box());
@@ -448,13 +444,12 @@ std::vector<Rect> FindEmptyBoxes(const PageSheet& sheet, const std::vector<Rect>
     }
     for (const Rect& field : fields) {
         const Point middle = MiddleOf(field);
-        const auto isAround = [&](const Rect& box) { return box.Contains(middle); };
-        const bool isFree = IsBoxToTick(field) || std::ranges::none_of(tables, isAround);
-        if (isFree && std::ranges::none_of(boxes, isAround)) boxes.push_back(field);
+        const bool isFree = IsBoxToTick(field) || !IsInOneOf(tables, middle);
+        if (isFree && !IsInOneOf(boxes, middle)) boxes.push_back(field);
     }
     std::erase_if(boxes, [&](const Rect& box) {
         return (box.Width() < kLeastWidth && !IsBoxToTick(box)) || (box.Height() < kLeastHeight && !IsBoxToTick(box)) ||
-               box.Height() > kHighest * sheet.height || hasWords(box);
+               box.Height() > kHighest * sheet.height || HasWords(sheet, box);
     });
     boxes.insert(boxes.end(), papers.begin(), papers.end());
     return boxes;
