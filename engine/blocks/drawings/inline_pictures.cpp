@@ -123,8 +123,8 @@ void AddRows(const std::vector<Rect>& pictures, std::vector<InlinePicture>& foun
         const Rect& box = pictures[i];
         const auto before = std::ranges::find_if(found, [&](const InlinePicture& one) {
             const Rect& other = pictures[one.picture];
-            return AreAtOnePlace(other.y0, box.y0) && AreAtOnePlace(other.y1, box.y1) && box.x0 > other.x0 &&
-                   AreAtOnePlace(other.Width(), box.Width()) && box.x0 - other.x1 < kNear * box.Height();
+            return AreInOneRow(other, box) && box.x0 > other.x0 && AreAtOnePlace(other.Width(), box.Width()) &&
+                   box.x0 - other.x1 < kNear * box.Height();
         });
         if (before == found.end()) continue;
         InlinePicture next = *before;

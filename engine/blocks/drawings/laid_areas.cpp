@@ -16,8 +16,7 @@ std::vector<SheetArea> ColouredRows(const PageSheet& sheet) {
     for (const SheetArea& area : sheet.areas) {
         if (area.color == kWhite || CoversPage(sheet, area.box)) continue;
         const auto goesOn = [&](const SheetArea& row) {
-            return row.color == area.color && AreAtOnePlace(row.box.y0, area.box.y0) &&
-                   AreAtOnePlace(row.box.y1, area.box.y1) && Overlap(row.box, area.box, kTouch);
+            return row.color == area.color && AreInOneRow(row.box, area.box) && Overlap(row.box, area.box, kTouch);
         };
         const auto row = std::ranges::find_if(rows, goesOn);
         if (row == rows.end())
@@ -49,8 +48,8 @@ std::vector<Rect> AreasBehindNoText(const PageSheet& sheet) {
     });
     for (size_t i = 0; i < grounds.size(); ++i) {
         take([ground = grounds[i]](const SheetArea& area) {
-            return area.color == ground.color && AreAtOnePlace(area.box.x0, ground.box.x0) &&
-                   AreAtOnePlace(area.box.x1, ground.box.x1) && Overlap(area.box, ground.box, kTouch);
+            return area.color == ground.color && AreInOneColumn(area.box, ground.box) &&
+                   Overlap(area.box, ground.box, kTouch);
         });
     }
     std::vector<Rect> boxes;

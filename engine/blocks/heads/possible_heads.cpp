@@ -575,7 +575,7 @@ class PossibleHeadFinder {
                 const bool isApart = (isAtTop ? margins.top - rule.y1 : rule.y0 - margins.bottom) > kApartFromText;
                 const auto known = std::ranges::find_if(lines, [&](const Known& one) {
                     return one.isAtTop == isAtTop && AreAtOnePlace(one.line.y0, rule.y0) &&
-                           AreAtOnePlace(one.line.x0, rule.x0) && AreAtOnePlace(one.line.x1, rule.x1);
+                           AreInOneColumn(one.line, rule);
                 });
                 if (known != lines.end()) {
                     known->isApart |= isApart;

@@ -43,8 +43,8 @@ bool IsForNotes(const PageSheet& sheet, double bodySize, const std::vector<Rect>
     if (2 * line.Width() < sheet.width || line.x0 < kEdge || line.x1 > sheet.width - kEdge) return false;
     return std::ranges::any_of(free, [&](const Rect& other) {
         const double distance = std::abs(other.y0 - line.y0);
-        return AreAtOnePlace(other.x0, line.x0) && AreAtOnePlace(other.x1, line.x1) && distance > kNearest * bodySize &&
-               distance < kFarthest * bodySize && !HasWords(sheet, line.United(other));
+        return AreInOneColumn(other, line) && distance > kNearest * bodySize && distance < kFarthest * bodySize &&
+               !HasWords(sheet, line.United(other));
     });
 }
 

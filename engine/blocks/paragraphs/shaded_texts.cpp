@@ -21,8 +21,7 @@ struct Shade {
 
     bool IsThere() const { return frame > 0 || color >= 0; }
     bool IsLike(const Shade& other) const {
-        return color == other.color && frame == other.frame && AreAtOnePlace(box.x0, other.box.x0) &&
-               AreAtOnePlace(box.x1, other.box.x1);
+        return color == other.color && frame == other.frame && AreInOneColumn(box, other.box);
     }
 };
 

@@ -46,6 +46,14 @@ constexpr double kAtOnePlace = 1.5;  // points
 inline bool AreAtOnePlace(double one, double other) {
     return std::abs(one - other) < kAtOnePlace;
 }
+// Whether boxes begin and end at the same heights, as the cells of a row do; or have the same sides, as those of a
+// column.
+inline bool AreInOneRow(const Rect& one, const Rect& other) {
+    return AreAtOnePlace(one.y0, other.y0) && AreAtOnePlace(one.y1, other.y1);
+}
+inline bool AreInOneColumn(const Rect& one, const Rect& other) {
+    return AreAtOnePlace(one.x0, other.x0) && AreAtOnePlace(one.x1, other.x1);
+}
 // What is drawn touches what is no further from it: a text, another drawing, the side of a cell.
 constexpr double kTouch = 2.5;  // points
 // How many of these places are meant to be one, at most; they may be that far apart.

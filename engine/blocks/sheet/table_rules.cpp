@@ -416,7 +416,7 @@ std::vector<Rect> FindLevelFrames(const PageSheet& sheet) {
         Rect frame = levels[i];
         size_t count = 0;
         for (size_t k = i; k < levels.size(); ++k) {
-            if (!AreAtOnePlace(levels[k].x0, frame.x0) || !AreAtOnePlace(levels[k].x1, frame.x1)) continue;
+            if (!AreInOneColumn(levels[k], frame)) continue;
             taken[k] = true;
             frame.y1 = levels[k].y1;
             ++count;

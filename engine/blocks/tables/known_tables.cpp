@@ -30,7 +30,7 @@ void AddRowsOfFrames(const PageSheet& sheet, const WordIndices& words, std::vect
         grid.ys = {first.y0, first.y1};
         size_t inFrames = 0;  // words
         std::erase_if(frames, [&](const Rect& frame) {
-            if (!AreAtOnePlace(frame.y0, first.y0) || !AreAtOnePlace(frame.y1, first.y1)) return false;
+            if (!AreInOneRow(frame, first)) return false;
             if (!grid.xs.empty() && frame.x0 < grid.xs.back() + kAtOnePlace) return false;
             if (!grid.xs.empty()) grid.cells.push_back({0, grid.xs.size() - 1});
             grid.cells.push_back({0, grid.xs.size(), 1, 1, WordsWithin(sheet, words, frame)});

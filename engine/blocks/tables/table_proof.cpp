@@ -149,7 +149,7 @@ const SheetArea* GroundOfCell(const PageSheet& sheet, uint32_t word) {
     const Point middle = MiddleOfWord(sheet.words[word]);
     const auto isOwn = [&](const SheetArea& area) {
         return area.box.Contains(middle) && std::ranges::any_of(sheet.areas, [&](const SheetArea& other) {
-                   return AreAtOnePlace(other.box.y0, area.box.y0) && AreAtOnePlace(other.box.y1, area.box.y1) &&
+                   return AreInOneRow(other.box, area.box) &&
                           (AreAtOnePlace(other.box.x0, area.box.x1) || AreAtOnePlace(other.box.x1, area.box.x0));
                });
     };
