@@ -106,11 +106,8 @@ std::vector<Counted> LinesOfNumbers(const PageSheet& sheet, const std::vector<Nu
 // Whether most lines have no room for the next word. Those of lists and verses end anywhere, and rows have gaps.
 bool IsRunningText(const PageSheet& sheet, const std::vector<SheetLine>& lines) {
     if (lines.empty()) return false;
-    const double widest = std::ranges::max(lines, {}, &SheetLine::Width).Width();
-    ptrdiff_t full = 0;
-    for (size_t i = 1; i < lines.size(); ++i)
-        full += lines[i].tabs.empty() && GoesOnBelow(sheet, lines[i - 1].words, lines[i].words, widest);
-    return 2 * full > std::ssize(lines) - 1;
+    const auto hasNoGap = [](const SheetLine&, const SheetLine& next) { return next.tabs.empty(); };
+    return 2 * CountGoingOn(sheet, lines, hasNoGap) > lines.size() - 1;
 }
 
 // Years in a chronicle, the rows of a table and the names of a list stand in front of their texts, too: only running

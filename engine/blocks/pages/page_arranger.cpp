@@ -130,14 +130,10 @@ class PageArranger {
         constexpr size_t kLeastWords = 40, kLeastLines = 3, kFewWords = 3;
         if (part.words.size() < kLeastWords) return false;
         const std::vector<SheetLine> lines = LinesOfWords(sheet_, part.words);
-        const double widest = std::ranges::max(lines, {}, &SheetLine::Width).Width();
-        size_t goOn = 0;
-        for (size_t i = 1; i < lines.size(); ++i) {
-            const SheetLine &above = lines[i - 1], &line = lines[i];
-            goOn += above.words.size() > kFewWords * (above.tabs.size() + 1) &&
-                    line.y - above.y < kToNextLine * line.size && GoesOnBelow(sheet_, above.words, line.words, widest);
-        }
-        return goOn >= kLeastLines;
+        const auto mayGoOn = [](const SheetLine& line, const SheetLine& next) {
+            return line.words.size() > kFewWords * (line.tabs.size() + 1) && next.y - line.y < kToNextLine * next.size;
+        };
+        return CountGoingOn(sheet_, lines, mayGoOn) >= kLeastLines;
     }
 
     bool HasRunningColumns(const PageBand& band) const {

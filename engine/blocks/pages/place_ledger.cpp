@@ -103,12 +103,8 @@ class PlaceLedger {
         if (text.lines < kLeast) return false;
         std::vector<SheetLine> lines = LinesOfWords(sheet_, text.words);
         std::erase_if(lines, [&](const SheetLine& line) { return line.y < table.top || line.y > table.bottom; });
-        if (lines.size() < 2) return false;
-        const double widest = std::ranges::max(lines, {}, &SheetLine::Width).Width();
-        for (size_t i = 1; i < lines.size(); ++i) {
-            if (!GoesOnBelow(sheet_, lines[i - 1].words, lines[i].words, widest)) return false;
-        }
-        return true;
+        const auto mayAll = [](const SheetLine&, const SheetLine&) { return true; };
+        return lines.size() > 1 && CountGoingOn(sheet_, lines, mayAll) == lines.size() - 1;
     }
 
     // Whether a column of the page is none: it has numbers below one another, which belong to what stands beside them,

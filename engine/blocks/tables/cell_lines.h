@@ -1,5 +1,6 @@
 #pragma once
 
+#include <algorithm>
 #include <span>
 
 #include "engine/blocks/sheet/sheet_lines.h"
@@ -10,6 +11,17 @@ namespace tavro {
 // number below another one. The words are those of each line, in the order of reading; `widest` is the longest line
 // that the column has.
 bool GoesOnBelow(const PageSheet& sheet, const WordIndices& above, const WordIndices& line, double widest);
+
+// How many of these lines go on in the next one, if the longest of them is as long as there is room: of those for which
+// `mayGoOn` holds with the next one.
+size_t CountGoingOn(const PageSheet& sheet, std::span<const SheetLine> lines, const auto& mayGoOn) {
+    double widest = 0;
+    for (const SheetLine& line : lines) widest = std::max(widest, line.Width());
+    size_t count = 0;
+    for (size_t i = 1; i < lines.size(); ++i)
+        count += mayGoOn(lines[i - 1], lines[i]) && GoesOnBelow(sheet, lines[i - 1].words, lines[i].words, widest);
+    return count;
+}
 
 // Whether cells are labels, such as addresses: all have as many lines, and none of these is a number.
 bool AreLinesOfLabels(const PageSheet& sheet, const std::vector<std::vector<WordIndices>>& cells);

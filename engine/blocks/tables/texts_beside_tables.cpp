@@ -86,15 +86,10 @@ class TextBeside {
     // Whether most lines go on in those of other rows.
     bool RunsOn(const PageSheet& sheet) const {
         constexpr size_t kFewWords = 2;
-        double widest = 0;
-        for (const SheetLine& line : lines_) widest = std::max(widest, line.Width());
-        size_t goOn = 0;
-        for (size_t i = 1; i < lines_.size(); ++i) {
-            const SheetLine &above = lines_[i - 1], &line = lines_[i];
-            goOn += RowOf(table_, above) != RowOf(table_, line) && above.words.size() > kFewWords &&
-                    GoesOnBelow(sheet, above.words, line.words, widest);
-        }
-        return 2 * goOn > lines_.size();
+        const auto mayGoOn = [&](const SheetLine& line, const SheetLine& next) {
+            return RowOf(table_, line) != RowOf(table_, next) && line.words.size() > kFewWords;
+        };
+        return 2 * CountGoingOn(sheet, lines_, mayGoOn) > lines_.size();
     }
 
     // The lines on one side of the table: the same line may have words on both.
