@@ -18,11 +18,8 @@ std::vector<SheetArea> ColouredRows(const PageSheet& sheet) {
         const auto goesOn = [&](const SheetArea& row) {
             return row.color == area.color && AreInOneRow(row.box, area.box) && Overlap(row.box, area.box, kTouch);
         };
-        const auto row = std::ranges::find_if(rows, goesOn);
-        if (row == rows.end())
-            rows.push_back(area);
-        else
-            row->box = row->box.United(area.box);
+        Rect& row = AlikeOrNew(rows, goesOn, area).box;
+        row = row.United(area.box);
     }
     return rows;
 }

@@ -44,12 +44,11 @@ std::vector<Rect> BarsOf(std::vector<Rect> areas) {
     std::ranges::sort(areas, {}, &Rect::x0);
     std::vector<Rect> bars;
     for (const Rect& area : areas) {
-        const auto bar = std::ranges::find_if(
-            bars, [&](const Rect& one) { return AreAtOnePlace(one.y1, area.y1) && area.x0 < one.x1 + kAtOnePlace; });
-        if (bar == bars.end())
-            bars.push_back(area);
-        else
-            *bar = bar->United(area);
+        const auto touches = [&](const Rect& one) {
+            return AreAtOnePlace(one.y1, area.y1) && area.x0 < one.x1 + kAtOnePlace;
+        };
+        Rect& bar = AlikeOrNew(bars, touches, area);
+        bar = bar.United(area);
     }
     return bars;
 }
@@ -73,13 +72,11 @@ class AxisFinder {
         constexpr double kLeastSide = 40, kWidestGap = 0.8;  // the last one of a bar: others stand in another chart
         std::vector<Rect> lines;
         for (const Rect& bar : bars_) {
-            const auto line = std::ranges::find_if(lines, [&](const Rect& one) {
+            const auto isBelow = [&](const Rect& one) {
                 return AreAtOnePlace(one.y1, bar.y1) && bar.x0 - one.x1 < kWidestGap * bar.Width();
-            });
-            if (line == lines.end())
-                lines.push_back({bar.x0, bar.y1, bar.x1, bar.y1});
-            else
-                line->x1 = std::max(line->x1, bar.x1);
+            };
+            Rect& line = AlikeOrNew(lines, isBelow, {bar.x0, bar.y1, bar.x1, bar.y1});
+            line.x1 = std::max(line.x1, bar.x1);
         }
         lines.insert(lines.end(), marks_.rules.begin(), marks_.rules.end());
         std::vector<Axis> axes;

@@ -18,8 +18,7 @@ std::vector<double> SizesOfTitles(const std::vector<PossibleHeads>& pages, doubl
     };
     std::vector<Places> all;
     const auto of = [&](double size) -> Places& {
-        const auto known = std::ranges::find_if(all, [&](const Places& one) { return AreAsLarge(one.size, size); });
-        return known == all.end() ? all.emplace_back(Places{size}) : *known;
+        return AlikeOrNew(all, [&](const Places& one) { return AreAsLarge(one.size, size); }, {size});
     };
     for (const PossibleHeads& page : pages) {
         size_t i = 0;

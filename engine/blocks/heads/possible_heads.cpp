@@ -285,11 +285,10 @@ class PossibleHeadFinder {
         for (const PossibleHeads& page : margins_) {
             for (const PossibleHead& thing : page.things) {
                 if (thing.picture || (!thing.isKnown && !isNumber(thing))) continue;
-                auto place = std::ranges::find_if(places, [&](const Place& one) { return IsAt(one, thing); });
-                if (place == places.end())
-                    place = places.insert(places.end(), {thing.isAtTop, thing.row, thing.box.y1, thing.size});
-                ++place->count;
-                place->apart += thing.isApart;
+                const auto isThere = [&](const Place& one) { return IsAt(one, thing); };
+                Place& place = AlikeOrNew(places, isThere, {thing.isAtTop, thing.row, thing.box.y1, thing.size});
+                ++place.count;
+                place.apart += thing.isApart;
             }
         }
         std::erase_if(places, [&](const Place& place) { return place.count < 3 || 5 * place.count < margins_.size(); });

@@ -448,13 +448,7 @@ std::vector<double> FindCommonColumns(const std::vector<PageSheet>& sheets) {
         for (const PageBand& band : FindBands(sheet, WordsOfText(sheet), {}, {})) {
             for (size_t i = 1; i < band.columns.size(); ++i) {
                 const double x = band.columns[i].sides.left;
-                const auto place =
-                    std::ranges::find_if(starts, [&](const auto& one) { return AreAtOnePlace(one.first, x); });
-                if (place == starts.end()) {
-                    starts.emplace_back(x, 1);
-                } else {
-                    ++place->second;
-                }
+                ++AlikeOrNew(starts, [&](const auto& one) { return AreAtOnePlace(one.first, x); }, {x, 0}).second;
             }
         }
     }

@@ -176,14 +176,11 @@ std::vector<Span> LinesToWriteOn(const ColumnLines& column, const SheetLine& lin
     std::ranges::sort(pieces, {}, &Rect::x0);
     // Below blanks and tabs it is drawn in pieces.
     for (const Rect& piece : pieces) {
-        const auto whole = std::ranges::find_if(drawn, [&](const Rect& rule) {
+        const auto goesOn = [&](const Rect& rule) {
             return AreAtOnePlace(rule.y0, piece.y0) && piece.x0 <= rule.x1 + kAtOnePlace;
-        });
-        if (whole == drawn.end()) {
-            drawn.push_back(piece);
-        } else {
-            whole->x1 = std::max(whole->x1, piece.x1);
-        }
+        };
+        Rect& whole = AlikeOrNew(drawn, goesOn, piece);
+        whole.x1 = std::max(whole.x1, piece.x1);
     }
     std::erase_if(drawn, [&](const Rect& rule) { return rule.Width() < kLeast || rule.x1 > end || isCorner(rule); });
     std::vector<Span> found;

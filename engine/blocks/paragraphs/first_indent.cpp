@@ -19,10 +19,10 @@ FirstIndent::FirstIndent(const std::vector<SheetLine>& lines, const std::vector<
         const double indent = line.left - columnLeft, room = columnRight - line.right;
         if (indent < kLeastIndent * line.size || indent > kFarthestIndent * line.size || room > starts[i + 1].need)
             continue;
-        auto place = std::ranges::find_if(places, [&](const Place& one) { return IsEvenWith(one.left, line.left); });
-        if (place == places.end()) place = places.insert(place, {line.left});
-        if (IsEvenWith(next.left, columnLeft)) place->wrapped.push_back(room);
-        if (IsEvenWith(next.left, line.left)) place->kept.push_back(room);
+        const auto isThere = [&](const Place& one) { return IsEvenWith(one.left, line.left); };
+        Place& place = AlikeOrNew(places, isThere, {line.left});
+        if (IsEvenWith(next.left, columnLeft)) place.wrapped.push_back(room);
+        if (IsEvenWith(next.left, line.left)) place.kept.push_back(room);
     }
     for (const Place& place : places) {
         if (place.wrapped.size() < kLeastLines) continue;

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <initializer_list>
 #include <ranges>
+#include <utility>
 #include <vector>
 
 #include "engine/api/span.h"
@@ -39,6 +40,13 @@ inline bool IsInOneOf(const std::vector<Rect>& boxes, Point place) {
 // Whether more than half of some things are what is asked.
 bool AreMostly(const auto& things, const auto& isIt) {
     return 2 * std::ranges::count_if(things, isIt) > std::ssize(things);
+}
+
+// The first of some things that is what is asked, or else a new one behind them.
+template <class Thing>
+Thing& AlikeOrNew(std::vector<Thing>& things, const auto& isIt, Thing made) {
+    const auto known = std::ranges::find_if(things, isIt);
+    return known == things.end() ? things.emplace_back(std::move(made)) : *known;
 }
 
 // Edges that are no further apart are meant to be one: of texts, pictures and drawn lines.

@@ -224,15 +224,11 @@ std::vector<GroundRow> RowsOfGrounds(std::vector<SheetArea> areas) {
     std::ranges::sort(areas, {}, [](const SheetArea& area) { return area.box.x0; });
     std::vector<GroundRow> rows;
     for (const auto& [area, color, isSheer] : areas) {
-        const auto row = std::ranges::find_if(rows, [&](const GroundRow& one) {
+        const auto goesOn = [&](const GroundRow& one) {
             return AreAtOnePlace(area.x0, one.xs.back()) && AreAtOnePlace(area.y0, one.top) &&
                    AreAtOnePlace(area.y1, one.bottom);
-        });
-        if (row != rows.end()) {
-            row->xs.push_back(area.x1);
-        } else {
-            rows.push_back({{area.x0, area.x1}, area.y0, area.y1});
-        }
+        };
+        AlikeOrNew(rows, goesOn, {{area.x0}, area.y0, area.y1}).xs.push_back(area.x1);
     }
     std::ranges::stable_sort(rows, {}, &GroundRow::top);
     return rows;
