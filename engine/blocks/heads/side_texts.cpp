@@ -232,10 +232,9 @@ std::vector<PlacedParagraph> SideTextOf(const PageSheet& sheet, const WordIndice
     const Rect box{sides.left, lines.front().y - lines.front().size / 2, sides.right, lines.back().y};
     const auto isAround = [&](const Rect& other) { return other.United(box) == other; };
     const auto frame = std::ranges::find_if(frames, isAround);
-    const auto area =
-        std::find_if(sheet.areas.rbegin(), sheet.areas.rend(), [&](const SheetArea& one) { return isAround(one.box); });
+    const SheetArea* const area = UppermostArea(sheet, [&](const SheetArea& one) { return isAround(one.box); });
     // A colour reaches from one side of the frame to the other.
-    const bool hasColor = area != sheet.areas.rend() && area->color != kWhite;
+    const bool hasColor = area && area->color != kWhite;
     constexpr double kPadding = 4;  // between a line and its text
     const Span place = frame != frames.end() ? Span{frame->x0 + kPadding, frame->x1 - kPadding}
                        : hasColor            ? Span{area->box.x0, area->box.x1}

@@ -50,9 +50,8 @@ Shade ShadeBehind(const PageSheet& sheet, const std::vector<Rect>& frames, const
         return !ground.isPage && !ground.isDrawnMark && !ground.IsLaid() && ground.IsPicture() && isBehind(ground.box);
     };
     if (std::ranges::any_of(sheet.grounds, isPictureBehind)) return shade;
-    const auto area =
-        std::find_if(sheet.areas.rbegin(), sheet.areas.rend(), [&](const SheetArea& one) { return isBehind(one.box); });
-    if (area != sheet.areas.rend() && area->color != kWhite && !HugsWords(*area, left, line.right, line.size) &&
+    const SheetArea* const area = UppermostArea(sheet, [&](const SheetArea& one) { return isBehind(one.box); });
+    if (area && area->color != kWhite && !HugsWords(*area, left, line.right, line.size) &&
         !CoversPage(sheet, area->box) && !HidesDrawings(sheet, area->box)) {
         shade.box = area->box;
         shade.color = area->color;

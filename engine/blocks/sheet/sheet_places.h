@@ -193,11 +193,13 @@ bool IsShownByBand(const PageSheet& sheet, const Rect& box);
 // Whether it lies on such a band, or on the column beside the text of a CV, as the bars of the skills do.
 bool IsOnBandOrSideColumn(const PageSheet& sheet, const Rect& box);
 
-// The uppermost coloured area at a point; null on plain paper.
-inline const SheetArea* AreaAt(const PageSheet& sheet, Point point) {
-    const auto area = std::find_if(sheet.areas.rbegin(), sheet.areas.rend(),
-                                   [&](const SheetArea& one) { return one.box.Contains(point); });
+// The uppermost coloured area that is what is asked, or at a point; null on plain paper.
+const SheetArea* UppermostArea(const PageSheet& sheet, const auto& isIt) {
+    const auto area = std::find_if(sheet.areas.rbegin(), sheet.areas.rend(), isIt);
     return area == sheet.areas.rend() ? nullptr : &*area;
+}
+inline const SheetArea* AreaAt(const PageSheet& sheet, Point point) {
+    return UppermostArea(sheet, [&](const SheetArea& one) { return one.box.Contains(point); });
 }
 
 }  // namespace tavro

@@ -596,11 +596,11 @@ static bool FillsHalf(const PageSheet& sheet, const Rect& cell, uint32_t color) 
 }
 
 int64_t ColorOfCell(const PageSheet& sheet, const Rect& cell) {
-    const auto area = std::find_if(sheet.areas.rbegin(), sheet.areas.rend(), [&](const SheetArea& one) {
+    const SheetArea* const area = UppermostArea(sheet, [&](const SheetArea& one) {
         return one.box.Contains(MiddleOf(cell)) &&
                (FillsCell(cell, one.box) || (!IsLaid(sheet, one.box) && FillsHalf(sheet, cell, one.color)));
     });
-    return area == sheet.areas.rend() || area->color == kWhite ? -1 : static_cast<int64_t>(area->color);
+    return !area || area->color == kWhite ? -1 : static_cast<int64_t>(area->color);
 }
 
 PlacedTable TableOfCells(const PageSheet& sheet, const CellGrid& grid) {
