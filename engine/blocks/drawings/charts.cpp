@@ -224,8 +224,8 @@ bool HasAxis(const PageSheet& sheet, const std::vector<const SheetWord*>& words,
     };
     std::vector<AxisNumber> numbers;
     for (const SheetWord* word : words) {
-        const auto text = std::u16string_view(sheet.text).substr(word->start, word->end - word->start);
-        if (const std::optional<double> value = ValueOf(text)) numbers.push_back({word, *value, nullptr});
+        if (const std::optional<double> value = ValueOf(TextOfWord(sheet, *word)))
+            numbers.push_back({word, *value, nullptr});
     }
     if (numbers.size() < kLeastNumbers || words.size() > kMost) return false;
     for (AxisNumber& number : numbers) number.frame = frameOf(*number.word);

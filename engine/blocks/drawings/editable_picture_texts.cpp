@@ -97,10 +97,6 @@ bool AreMoreThanLabels(const PageSheet& sheet, const std::vector<const SheetWord
 
 constexpr char16_t kUnknownSign = 0xFFFD;  // nothing but its font can show it
 
-std::u16string_view LettersOf(const PageSheet& sheet, const SheetWord& word) {
-    return std::u16string_view(sheet.text).substr(word.start, word.end - word.start);
-}
-
 // Words that lie under others can't be seen.
 bool LieOverEachOther(const SheetWord& one, const SheetWord& other) {
     constexpr float kLeast = 0.5F;     // of the shorter one, and of the size of letters
@@ -126,7 +122,7 @@ std::set<int32_t> TextsInPictureAlone(const PageSheet& sheet, const std::vector<
     std::set<int32_t> texts;
     for (const SheetWord& word : words) {
         const auto isInIt = [&](const Rect& box) { return Overlap(BoxOfWord(word), box); };
-        const bool isKnown = LettersOf(sheet, word).find(kUnknownSign) == std::u16string_view::npos;
+        const bool isKnown = TextOfWord(sheet, word).find(kUnknownSign) == std::u16string_view::npos;
         if (word.isInvisible || !isKnown || word.y > kMostPaper || std::ranges::any_of(others, isInIt))
             texts.insert(word.drawnText);
         for (const SheetWord* other = &word + 1; other != words.data() + words.size(); ++other) {
@@ -193,7 +189,7 @@ bool AreBesideAmounts(const PageSheet& sheet, const std::vector<SheetLine>& line
             const bool isBehind = word.left > line.right && AreOnOneLine(word, WordAt(sheet, line, 0));
             if (isBehind && (!next || word.left < next->left)) next = &word;
         }
-        return next && (IsAmount(LettersOf(sheet, *next)) || base::IsCurrency(LettersOf(sheet, *next)));
+        return next && (IsAmount(TextOfWord(sheet, *next)) || base::IsCurrency(TextOfWord(sheet, *next)));
     };
     return AreMostly(lines, isBesideAmount);
 }
@@ -327,7 +323,7 @@ void GiveRoomBeside(const PageSheet& sheet, int32_t number, double size, DrawnTe
     const double more = std::max(kMore * text.box.Width(), kLetters * size);
     const auto isPrice = [&](const SheetWord& end) {
         return std::ranges::any_of(sheet.words, [&](const SheetWord& word) {
-            return word.drawnText == end.drawnText && IsAmount(LettersOf(sheet, word));
+            return word.drawnText == end.drawnText && IsAmount(TextOfWord(sheet, word));
         });
     };
     // A dish may become as long as the lines of its page are before it breaks, and moves those below. What has other
@@ -459,11 +455,11 @@ void LayTexts(PageSheet& sheet, const std::vector<Rect>& lines, const std::vecto
     std::vector<SheetWord>& words = sheet.words;
     SheetPicture& page = sheet.pictures.at(0);
     const auto isShown = [&](const SheetWord& word) {
-        AddWordsTo(page.words, LettersOf(sheet, word));
+        AddWordsTo(page.words, TextOfWord(sheet, word));
         return true;
     };
     std::erase_if(words, [&](const SheetWord& word) {
-        const bool isSign = LettersOf(sheet, word).find_first_not_of(kUnknownSign) == std::u16string_view::npos;
+        const bool isSign = TextOfWord(sheet, word).find_first_not_of(kUnknownSign) == std::u16string_view::npos;
         return (isSign || word.turn != TextTurn::None) && isShown(word);
     });
     if (words.empty() || std::max(words.size(), lines.size()) > kMostCompared) return;

@@ -7,7 +7,7 @@
 
 #include "engine/blocks/drawings/drawing_groups.h"
 #include "engine/blocks/drawings/touching_shapes.h"
-#include "engine/blocks/sheet/sheet_places.h"
+#include "engine/blocks/sheet/sheet_lines.h"
 #include "engine/blocks/sheet/table_rules.h"
 #include "platform/base/text.h"
 
@@ -24,8 +24,7 @@ struct Marks {
 // Cells have words in them, and bars have none, or numbers.
 bool HasLetters(const PageSheet& sheet, const Rect& area) {
     return std::ranges::any_of(WordsIn(sheet, area), [&](const SheetWord& word) {
-        const auto text = std::u16string_view(sheet.text).substr(word.start, word.end - word.start);
-        return std::ranges::any_of(text, base::IsLetter);
+        return std::ranges::any_of(TextOfWord(sheet, word), base::IsLetter);
     });
 }
 

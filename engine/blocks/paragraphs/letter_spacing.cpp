@@ -53,7 +53,7 @@ class SpacingFinder {
   public:
     void Add(const PageSheet& sheet, const SheetWord& word) {
         constexpr size_t kShortest = 4, kEnough = 2000;
-        const auto text = std::u16string_view(sheet.text).substr(word.start, word.end - word.start);
+        const std::u16string_view text = TextOfWord(sheet, word);
         const BlockLook& look = LookAt(sheet, word.start);
         if (look.isRaised || look.isLowered || !(look == LookAt(sheet, word.end - 1))) return;
         if (std::ranges::any_of(text, IsIdeographic)) {

@@ -245,11 +245,6 @@ std::vector<SheetLine> LinesOfWords(const PageSheet& sheet, WordIndices indices)
     return lines;
 }
 
-std::u16string_view TextOfWord(const PageSheet& sheet, uint32_t index) {
-    const SheetWord& word = sheet.words[index];
-    return std::u16string_view(sheet.text).substr(word.start, word.end - word.start);
-}
-
 const BlockLook& LookAt(const PageSheet& sheet, uint32_t unit) {
     const auto next = std::ranges::upper_bound(sheet.lookStarts, unit, {}, &SheetLook::start);
     return sheet.looks[std::prev(next)->look];

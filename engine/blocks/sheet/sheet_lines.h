@@ -23,7 +23,12 @@ constexpr double kWordGap = 0.12;  // the least between two words, of the size o
 std::vector<SheetLine> LinesOfWords(const PageSheet& sheet, WordIndices words);
 SheetLine LineOfWords(const PageSheet& sheet, WordIndices words);  // of words that are known to stand on one
 
-std::u16string_view TextOfWord(const PageSheet& sheet, uint32_t word);
+inline std::u16string_view TextOfWord(const PageSheet& sheet, const SheetWord& word) {
+    return std::u16string_view(sheet.text).substr(word.start, word.end - word.start);
+}
+inline std::u16string_view TextOfWord(const PageSheet& sheet, uint32_t word) {
+    return TextOfWord(sheet, sheet.words[word]);
+}
 inline const SheetWord& WordAt(const PageSheet& sheet, const SheetLine& line, size_t place) {
     return sheet.words[line.words[place]];
 }

@@ -40,8 +40,7 @@ WordLedger::WordLedger(const std::vector<PageSheet>& sheets) : goOn_(sheets.size
         }
         for (const SheetWord& word : sheet.drawnWords) {
             if (!PictureOf(sheet, word)->hasTextsBelow) continue;
-            const auto text = std::u16string_view(sheet.text).substr(word.start, word.end - word.start);
-            pictures_[{sheet.page, word.picture}] -= SumOfLetters(text);
+            pictures_[{sheet.page, word.picture}] -= SumOfLetters(TextOfWord(sheet, word));
         }
     }
 }
