@@ -62,7 +62,7 @@ class TextGrouper {
         const auto [left, right] = std::minmax(one.x, other.x);
         const auto [top, bottom] = std::minmax(one.y, other.y);
         return std::ranges::any_of(lines_, [&](const Rect& line) {
-            const double x = (line.x0 + line.x1) / 2, y = (line.y0 + line.y1) / 2;
+            const auto [x, y] = MiddleOf(line);
             return isLine ? line.Height() > line.Width() && x > left && x < right && line.y0 < top && line.y1 > bottom
                           : line.Width() > line.Height() && y > top && y < bottom && line.x0 < right && line.x1 > left;
         });
@@ -219,7 +219,7 @@ bool AreAtRight(const PageSheet& sheet, const std::vector<SheetLine>& lines, con
 
 // Such as the dates of a flyer. Lines that are all as long as each other say nothing.
 bool AreCentered(const std::vector<SheetLine>& lines, const Span& sides) {
-    const double middle = (sides.left + sides.right) / 2;
+    const double middle = sides.Middle();
     return std::ranges::any_of(lines, [&](const SheetLine& line) { return !AreAtOnePlace(line.left, sides.left); }) &&
            std::ranges::all_of(lines, [&](const SheetLine& line) {
                return AreAtOnePlace((line.left + line.right) / 2, middle) && line.tabs.empty();

@@ -53,9 +53,9 @@ std::optional<InlinePicture> InLine(const PageSheet& sheet, const Rect& box) {
             continue;
         if (std::ranges::none_of(lines, [&](const SheetWord* other) { return AreOnOneLine(word, *other); }))
             lines.push_back(&word);
-        (word.right <= (box.x0 + box.x1) / 2 ? hasBefore : hasBehind) = true;
+        (word.right <= MiddleOf(box).x ? hasBefore : hasBehind) = true;
         constexpr double kAlong = 0.01;  // of those on one line the next one
-        const double own = std::abs(middle - (box.y0 + box.y1) / 2) + kAlong * std::max(gap, 0.0);
+        const double own = std::abs(middle - MiddleOf(box).y) + kAlong * std::max(gap, 0.0);
         if (own < distance) {
             distance = own;
             nearest = i;
@@ -65,7 +65,7 @@ std::optional<InlinePicture> InLine(const PageSheet& sheet, const Rect& box) {
     const SheetWord& word = sheet.words[nearest];
     if (box.Height() > kHighest * word.size && !isNumbered && !(hasBefore && hasBehind)) return {};
     if (lines.size() > 1 && box.Height() > kIcon * word.size) return {};
-    return InlinePicture{.word = word.right <= (box.x0 + box.x1) / 2 ? nearest + 1 : nearest,
+    return InlinePicture{.word = word.right <= MiddleOf(box).x ? nearest + 1 : nearest,
                          .like = nearest,
                          .y = word.y,
                          .size = word.size,
@@ -104,7 +104,7 @@ std::optional<InlinePicture> InCell(const PageSheet& sheet, const std::vector<Re
     for (size_t i = 0; i < sheet.words.size(); ++i) {
         const SheetWord& word = sheet.words[i];
         if (!cell->Contains(MiddleOfWord(word))) continue;
-        const bool isBefore = areRows ? word.right <= (box.x0 + box.x1) / 2 : word.y < found.y;
+        const bool isBefore = areRows ? word.right <= MiddleOf(box).x : word.y < found.y;
         found.word = isBefore ? i + 1 : std::min(found.word, i);
         if (found.like == sheet.words.size()) found.like = i;
     }

@@ -217,7 +217,7 @@ class TreeFinder {
     bool IsBehindBar(const FormulaPiece& piece, double y) const {
         const double hair = 0.05 * usual_;
         return std::ranges::any_of(bars_, [&](const Rect& bar) {
-            const double own = (bar.y0 + bar.y1) / 2;
+            const double own = MiddleOf(bar).y;
             return bar.x0 < piece.MiddleX() && bar.x1 > piece.MiddleX() &&
                    Overlap(own, own, std::min(y, piece.MiddleY()) + hair, std::max(y, piece.MiddleY()) - hair);
         });
@@ -274,7 +274,7 @@ class TreeFinder {
     }
 
     bool MakeBar(const Rect& bar) {
-        const double y = (bar.y0 + bar.y1) / 2;
+        const double y = MiddleOf(bar).y;
         rules_.push_back(bar);
         std::erase(bars_, bar);
         const auto root = std::ranges::find_if(pieces_, [&](const FormulaPiece& piece) {
@@ -302,8 +302,8 @@ class TreeFinder {
 
     bool MakeRoot(const Rect sign, const Rect& bar) {
         std::optional<FormulaPiece> root = TakeSign(sign, kRoot);
-        const double middle = (sign.y0 + sign.y1) / 2, slack = 0.15 * usual_;
-        FormulaPieces inside = TakeLine(bar.x0, bar.x1, (bar.y0 + bar.y1) / 2, false, 1, true,
+        const double middle = MiddleOf(sign).y, slack = 0.15 * usual_;
+        FormulaPieces inside = TakeLine(bar.x0, bar.x1, MiddleOf(bar).y, false, 1, true,
                                         [&](const FormulaPiece& piece) { return piece.MiddleY() < sign.y1 + slack; });
         if (inside.empty()) return false;
         const double size = SizeOf(inside);

@@ -85,7 +85,7 @@ class ClusterFinder {
     // Bars of fractions and roots, and lines above letters.
     void JoinAtBar(const Rect& bar, bool isFraction) {
         if (!MayBeBar(bar)) return;
-        const double y = (bar.y0 + bar.y1) / 2;
+        const double y = MiddleOf(bar).y;
         const auto isWithin = [&](const FormulaWord& word) {
             const double x = MiddleOf(word.box).x;
             return x > bar.x0 - kTouch && x < bar.x1 + kTouch;

@@ -45,7 +45,7 @@ class FractionFinder {
     bool Fill(Fraction& fraction) const {
         constexpr double kReach = 40;
         const Rect& bar = fraction.bar;
-        const double y = (bar.y0 + bar.y1) / 2;
+        const double y = MiddleOf(bar).y;
         const auto overlaps = [&](const SheetWord& word) {
             return word.right > bar.x0 + kAtOnePlace && word.left < bar.x1 - kAtOnePlace;
         };
@@ -91,7 +91,7 @@ class FractionFinder {
     // Whether something of the line that a fraction stands in is beside its bar. Underlined words have nothing there.
     bool StandsInLine(const Rect& bar, double size) const {
         constexpr double kNearest = 1.2, kOff = 0.2;  // of the size of letters
-        const double y = (bar.y0 + bar.y1) / 2;
+        const double y = MiddleOf(bar).y;
         return !WordsNear(y + kAxis * size, size, [&](const SheetWord& word) {
                     const double gap = std::max(bar.x0 - word.right, word.left - bar.x1);
                     return std::abs(MiddleHeightOf(word) - y) < kOff * word.size && gap > -1 &&

@@ -107,7 +107,7 @@ bool IsBehindLabel(const PageSheet& sheet, const Rect& line) {
     };
     if (std::ranges::any_of(sheet.rules, isUpright)) return false;
     return std::ranges::any_of(sheet.lines, [&](const SheetLine& row) {
-        const double below = (line.y0 + line.y1) / 2 - row.y;
+        const double below = MiddleOf(line).y - row.y;
         return below > kHighest * row.size && below < kLowest * row.size && line.x0 > row.right - kTouch &&
                LastWord(sheet, row).ends_with(u':');
     });

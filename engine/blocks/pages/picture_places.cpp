@@ -92,7 +92,7 @@ bool IsOutside(const PageSheet& sheet, const DocumentMeasures& measures, const F
 
 bool IsInMargin(const FlowBlock& picture, const std::vector<SheetLine>& lines, const Span& sides) {
     const Rect box = BoxOf(picture);
-    const double middle = (box.x0 + box.x1) / 2;
+    const double middle = MiddleOf(box).x;
     return picture.Picture() && (middle > sides.right || middle < sides.left) &&
            std::ranges::none_of(lines,
                                 [&](const SheetLine& line) { return line.right > box.x0 && line.left < box.x1; });

@@ -169,7 +169,7 @@ std::vector<Span> LinesToWriteOn(const ColumnLines& column, const SheetLine& lin
     };
     std::vector<Rect> pieces, drawn;
     std::ranges::copy_if(rules, std::back_inserter(pieces), [&](const Rect& piece) {
-        const double below = (piece.y0 + piece.y1) / 2 - line.y;
+        const double below = MiddleOf(piece).y - line.y;
         return piece.Height() <= 2 && below >= kHighest * line.size && below <= kLowest * line.size &&
                piece.x0 >= line.left + line.size;
     });
@@ -186,7 +186,7 @@ std::vector<Span> LinesToWriteOn(const ColumnLines& column, const SheetLine& lin
     std::vector<Span> found;
     for (const Rect& rule : drawn) {
         if (rule.x1 < from + kLeast) continue;
-        const double gap = rule.x0 - from, above = line.y - (rule.y0 + rule.y1) / 2;
+        const double gap = rule.x0 - from, above = line.y - MiddleOf(rule).y;
         const bool isBeside = gap < kBesideLabel * line.size && above < kAbove * line.size;
         if (gap > kFar * line.size || !(isBeside || isForLabel(rule))) break;
         found.push_back({std::max(rule.x0, from), std::min(rule.x1, side)});

@@ -19,7 +19,7 @@ constexpr size_t kMostRules = 6000;
 // The level or upright lines of a page: many are drawn in pieces, one for each cell.
 std::vector<Rect> Joined(std::vector<Rect> rules, bool areLevel) {
     std::erase_if(rules, [&](const Rect& rule) { return IsLevel(rule) != areLevel; });
-    const auto place = [&](const Rect& rule) { return areLevel ? (rule.y0 + rule.y1) / 2 : (rule.x0 + rule.x1) / 2; };
+    const auto place = [&](const Rect& rule) { return areLevel ? MiddleOf(rule).y : MiddleOf(rule).x; };
     const auto start = [&](const Rect& rule) { return areLevel ? rule.x0 : rule.y0; };
     const auto end = [&](const Rect& rule) { return areLevel ? rule.x1 : rule.y1; };
     std::ranges::sort(rules, [&](const Rect& a, const Rect& b) {
@@ -84,7 +84,7 @@ std::vector<TableGrid> GroupRules(const PageSheet& sheet) {
             const Rect& rule = isUpright ? uprights[i] : levels[i - uprights.size()];
             box = box.United(rule);
             (isUpright ? grid.uprights : grid.levels).push_back(rule);
-            isUpright ? xs.push_back((rule.x0 + rule.x1) / 2) : ys.push_back((rule.y0 + rule.y1) / 2);
+            isUpright ? xs.push_back(MiddleOf(rule).x) : ys.push_back(MiddleOf(rule).y);
         }
         if (grid.uprights.empty() || grid.levels.empty()) continue;
         // Many tables are open at their sides.
@@ -142,7 +142,7 @@ void AddEdgesBesideWords(const PageSheet& sheet, TableGrid& grid) {
     for (const Rect& upright : grid.uprights) {
         for (const double y : {upright.y0, upright.y1}) {
             const bool isEdge = std::ranges::any_of(grid.ys, [&](double edge) { return std::abs(edge - y) < kLeast; });
-            if (!isEdge) ends.emplace_back((upright.x0 + upright.x1) / 2, y);
+            if (!isEdge) ends.emplace_back(MiddleOf(upright).x, y);
         }
     }
     if (ends.size() > kMostEnds) return;
@@ -158,7 +158,7 @@ void AddEdgesBesideWords(const PageSheet& sheet, TableGrid& grid) {
         edge.y0 = edge.y1 = y;
         for (const Rect& upright : grid.uprights) {
             if (upright.y0 > y - kLeast || upright.y1 < y + kLeast) continue;
-            const double side = (upright.x0 + upright.x1) / 2;
+            const double side = MiddleOf(upright).x;
             (side < x ? edge.x0 : edge.x1) = side < x ? std::max(edge.x0, side) : std::min(edge.x1, side);
         }
         grid.ys.insert(below, y);
@@ -254,7 +254,7 @@ bool IsClosed(const TableGrid& grid, double mostOpen) {
 bool TableGrid::HasUpright(size_t x, size_t row) const {
     double covered = 0;
     for (const Rect& rule : uprights) {
-        if (IsAt(xs[x], (rule.x0 + rule.x1) / 2))
+        if (IsAt(xs[x], MiddleOf(rule).x))
             covered += std::max(0.0, std::min(rule.y1, ys[row + 1]) - std::max(rule.y0, ys[row]));
     }
     return covered > 0.6 * (ys[row + 1] - ys[row]);
@@ -263,7 +263,7 @@ bool TableGrid::HasUpright(size_t x, size_t row) const {
 bool TableGrid::HasLevel(size_t y, size_t column) const {
     double covered = 0;
     for (const Rect& rule : levels) {
-        if (IsAt(ys[y], (rule.y0 + rule.y1) / 2))
+        if (IsAt(ys[y], MiddleOf(rule).y))
             covered += std::max(0.0, std::min(rule.x1, xs[column + 1]) - std::max(rule.x0, xs[column]));
     }
     return covered > 0.6 * (xs[column + 1] - xs[column]);
@@ -455,7 +455,7 @@ std::vector<double> FindHighLines(const PageSheet& sheet, double least) {
     if (sheet.rules.size() > kMostRules) return {};
     std::vector<double> found;
     for (const Rect& rule : Joined(sheet.rules, false)) {
-        if (rule.Height() >= least) found.push_back((rule.x0 + rule.x1) / 2);
+        if (rule.Height() >= least) found.push_back(MiddleOf(rule).x);
     }
     return found;
 }

@@ -43,7 +43,7 @@ class DrawnSides {
     // `edges` lie across the lines, `cells` along them.
     DrawnSides(const std::vector<Span>& edges, const std::vector<Span>& cells)
         : edges_(edges), count_(cells.size() - 1), covered_(edges.size() * count_) {
-        for (const Span& cell : cells) starts_.push_back((cell.left + cell.right) / 2);
+        for (const Span& cell : cells) starts_.push_back(cell.Middle());
     }
 
     void Add(double place, double from, double to) {
@@ -285,9 +285,9 @@ void SetLines(TableBlock& table, const PageSheet& sheet, const std::vector<Span>
     DrawnSides levels(ys, xs), uprights(xs, ys);
     for (const Rect& rule : sheet.rules) {
         if (rule.Width() >= rule.Height())
-            levels.Add((rule.y0 + rule.y1) / 2, rule.x0, rule.x1);
+            levels.Add(MiddleOf(rule).y, rule.x0, rule.x1);
         else
-            uprights.Add((rule.x0 + rule.x1) / 2, rule.y0, rule.y1);
+            uprights.Add(MiddleOf(rule).x, rule.y0, rule.y1);
     }
     for (size_t row = 0; row < table.rows.size(); ++row) {
         bool isBehindLabel = false;  // which has no line
@@ -309,7 +309,7 @@ void SetLines(TableBlock& table, const PageSheet& sheet, const std::vector<Span>
     const Rect box{xs.front().left, ys.front().left, xs.back().right, ys.back().right};
     table.lineColor = ColorOfLines(sheet, [&](const Rect& rule) {
         const bool isLevel = rule.Width() >= rule.Height();
-        const double place = isLevel ? (rule.y0 + rule.y1) / 2 : (rule.x0 + rule.x1) / 2;
+        const double place = isLevel ? MiddleOf(rule).y : MiddleOf(rule).x;
         const auto isAt = [&](const Span& side) { return place >= side.left && place <= side.right; };
         const double length = isLevel ? std::min(rule.x1, box.x1) - std::max(rule.x0, box.x0)
                                       : std::min(rule.y1, box.y1) - std::max(rule.y0, box.y0);

@@ -108,7 +108,7 @@ class PlainTable {
         };
         return std::ranges::any_of(line.cells, isGroundBetween) || std::ranges::any_of(before.cells, isGroundBetween) ||
                std::ranges::any_of(rules_, [&](const Rect& rule) {
-                   const double y = (rule.y0 + rule.y1) / 2;
+                   const double y = MiddleOf(rule).y;
                    if (y < -before.y || y > -line.y) return false;
                    return covers(rule, columns_.front().left, columns_.back().right, kWide) ||
                           std::ranges::any_of(line.cells, [&](const PageTextCell& cell) {

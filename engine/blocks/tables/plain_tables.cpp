@@ -31,7 +31,7 @@ PageTextLayout LayoutOf(const PageSheet& sheet, const WordIndices& words) {
         items.words.push_back(std::move(item));
     }
     for (const Rect& rule : sheet.rules) {
-        if (rule.Height() > rule.Width()) items.rules.push_back({(rule.x0 + rule.x1) / 2, -rule.y1, -rule.y0});
+        if (rule.Height() > rule.Width()) items.rules.push_back({MiddleOf(rule).x, -rule.y1, -rule.y0});
     }
     for (const GroundRow& row : RowsOfGrounds(sheet.areas)) {
         for (size_t i = 1; i + 1 < row.xs.size(); ++i) items.rules.push_back({row.xs[i], -row.bottom, -row.top});
@@ -254,7 +254,7 @@ class PlainTableFinder {
             const PageTextCell& label = row->cells.back();
             if (!label.text.ends_with(u':')) continue;
             for (const Rect& rule : sheet_.rules) {
-                const double below = (rule.y0 + rule.y1) / 2 + row->y, gap = rule.x0 - label.right;
+                const double below = MiddleOf(rule).y + row->y, gap = rule.x0 - label.right;
                 if (IsLevelLine(rule) && below > kHighest * row->height && below < kLowest * row->height &&
                     gap > -kTouch && gap < kFar * row->height && rule.x1 < column_.right + kTouch)
                     columns.back().right = std::max(columns.back().right, rule.x1);

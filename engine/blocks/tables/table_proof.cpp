@@ -65,7 +65,7 @@ double AlignedShare(const TableLines& rows, const std::vector<Span>& columns, co
             std::ranges::all_of(cells, [&](const Span& cell) { return cell.right - cell.left < 0.3 * width; });
         const size_t lefts = most([](const Span& cell) { return cell.left; }, isNarrow ? HUGE_VAL : sides.left);
         const size_t rights = most([](const Span& cell) { return cell.right; }, isNarrow ? HUGE_VAL : sides.right);
-        const size_t middles = most([](const Span& cell) { return (cell.left + cell.right) / 2; }, HUGE_VAL);
+        const size_t middles = most([](const Span& cell) { return cell.Middle(); }, HUGE_VAL);
         const size_t best = std::max({lefts, rights, middles});
         aligned += best > 1 ? best : 0;
         all += cells.size();
