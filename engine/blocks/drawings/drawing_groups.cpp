@@ -73,7 +73,7 @@ std::vector<Arrow> StepsOf(const PageSheet& sheet) {
         bool isLeft = false, isRight = false;
         for (const Rect& rule : sheet.rules) {
             if (&rule == &upright || !Overlap(rule, {x, y, x, y}, kJoint)) continue;
-            if (rule.Height() > rule.Width()) return 0;
+            if (!IsLevel(rule)) return 0;
             isLeft |= rule.x0 < x - kLeast;
             isRight |= rule.x1 > x + kLeast;
         }

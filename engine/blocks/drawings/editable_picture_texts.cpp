@@ -63,7 +63,7 @@ class TextGrouper {
         const auto [top, bottom] = std::minmax(one.y, other.y);
         return std::ranges::any_of(lines_, [&](const Rect& line) {
             const auto [x, y] = MiddleOf(line);
-            return isLine ? line.Height() > line.Width() && x > left && x < right && line.y0 < top && line.y1 > bottom
+            return isLine ? !IsLevel(line) && x > left && x < right && line.y0 < top && line.y1 > bottom
                           : line.Width() > line.Height() && y > top && y < bottom && line.x0 < right && line.x1 > left;
         });
     }

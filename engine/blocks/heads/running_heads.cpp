@@ -352,7 +352,7 @@ class HeadFinder {
     // A side of a frame around the page isn't one.
     static bool IsLineAlone(const PageSheet& sheet, const Rect& line) {
         return std::ranges::none_of(sheet.rules, [&](const Rect& other) {
-            return other.Height() > other.Width() && other.y0 < line.y1 + kTouch && other.y1 > line.y0 - kTouch &&
+            return !IsLevel(other) && other.y0 < line.y1 + kTouch && other.y1 > line.y0 - kTouch &&
                    (std::abs(other.x0 - line.x0) < kTouch || std::abs(other.x1 - line.x1) < kTouch);
         });
     }
@@ -650,7 +650,7 @@ class HeadFinder {
     // head, or from the last one close to the foot.
     static bool HasUprights(const PageSheet& sheet, const Rect& line, bool areBelow) {
         return std::ranges::any_of(sheet.rules, [&](const Rect& other) {
-            return other.Height() > other.Width() && other.x0 > line.x0 - kTouch && other.x1 < line.x1 + kTouch &&
+            return !IsLevel(other) && other.x0 > line.x0 - kTouch && other.x1 < line.x1 + kTouch &&
                    other.y0 < line.y1 + kTouch && other.y1 > line.y0 - kTouch &&
                    (areBelow ? other.y1 > line.y1 + kTouch : other.y0 < line.y0 - kTouch);
         });

@@ -103,7 +103,7 @@ void SetSides(const std::vector<Span>& lines, DocumentMeasures& measures) {
 bool IsBehindLabel(const PageSheet& sheet, const Rect& line) {
     constexpr double kHighest = -0.2, kLowest = 0.35;  // of the size of letters
     const auto isUpright = [&](const Rect& other) {
-        return other.Height() > other.Width() && !Around(line, 1).Intersected(Around(other, 1)).IsEmpty();
+        return !IsLevel(other) && !Around(line, 1).Intersected(Around(other, 1)).IsEmpty();
     };
     if (std::ranges::any_of(sheet.rules, isUpright)) return false;
     return std::ranges::any_of(sheet.lines, [&](const SheetLine& row) {

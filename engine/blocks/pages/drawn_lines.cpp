@@ -17,8 +17,7 @@ bool HasCorner(const PageSheet& sheet, const Rect& rule) {
     return std::ranges::any_of(sheet.rules, [&](const Rect& other) {
         const double x = std::max({other.x0 - rule.x1, rule.x0 - other.x1, 0.0});
         const double y = std::max({other.y0 - rule.y1, rule.y0 - other.y1, 0.0});
-        return other.Height() > other.Width() && other.Height() > kThickest && std::max(x, y) < kRound &&
-               std::abs(x - y) < kTouch;
+        return !IsLevel(other) && other.Height() > kThickest && std::max(x, y) < kRound && std::abs(x - y) < kTouch;
     });
 }
 

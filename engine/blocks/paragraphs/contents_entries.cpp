@@ -150,7 +150,7 @@ std::vector<Span> LinesToWriteOn(const ColumnLines& column, const SheetLine& lin
     const std::vector<Rect>& rules = column.sheet.rules;
     const auto isCorner = [&](const Rect& rule) {
         return std::ranges::any_of(rules, [&](const Rect& other) {
-            return other.Height() > other.Width() && other.y0 < rule.y1 + 1 && other.y1 > rule.y0 - 1 &&
+            return !IsLevel(other) && other.y0 < rule.y1 + 1 && other.y1 > rule.y0 - 1 &&
                    (AreAtOnePlace(other.x0, rule.x0) || AreAtOnePlace(other.x1, rule.x1));
         });
     };

@@ -78,7 +78,7 @@ void EndLinesInFrames(const PageSheet& sheet, std::vector<SheetLine>& lines) {
     constexpr double kWidestPadding = 6;
     std::vector<const Rect*> sides;
     for (const Rect& rule : sheet.rules) {
-        if (rule.Height() > rule.Width()) sides.push_back(&rule);
+        if (!IsLevel(rule)) sides.push_back(&rule);
     }
     for (SheetLine& line : lines) {
         const double middle = MiddleHeightOf(line), left = line.left + line.shift, right = line.right;

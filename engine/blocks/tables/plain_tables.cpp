@@ -31,7 +31,7 @@ PageTextLayout LayoutOf(const PageSheet& sheet, const WordIndices& words) {
         items.words.push_back(std::move(item));
     }
     for (const Rect& rule : sheet.rules) {
-        if (rule.Height() > rule.Width()) items.rules.push_back({MiddleOf(rule).x, -rule.y1, -rule.y0});
+        if (!IsLevel(rule)) items.rules.push_back({MiddleOf(rule).x, -rule.y1, -rule.y0});
     }
     for (const GroundRow& row : RowsOfGrounds(sheet.areas)) {
         for (size_t i = 1; i + 1 < row.xs.size(); ++i) items.rules.push_back({row.xs[i], -row.bottom, -row.top});
