@@ -114,7 +114,7 @@ class AxisFinder {
         return axis;
     }
     static void AddPlace(double x, std::vector<double>& places) {
-        if (std::ranges::none_of(places, [&](double place) { return AreAtOnePlace(place, x); })) places.push_back(x);
+        if (CountAt(places, x) == 0) places.push_back(x);
     }
     static bool IsBelow(const Rect& label, const Rect& mark, const Rect& line) {
         constexpr double kAside = 3, kFarthest = 26, kHighest = 120;  // lines of a text beside it are longer

@@ -50,8 +50,7 @@ UsualPage FindUsualPage(const std::vector<PossibleHeads>& pages) {
     std::ranges::sort(tops);
     std::ranges::sort(bottoms);
     const double middle = tops[tops.size() / 2];
-    const auto same = std::ranges::count_if(tops, [&](double top) { return AreAtOnePlace(top, middle); });
-    const bool isUsual = tops.size() > kFew && 2 * same > std::ssize(tops);
+    const bool isUsual = tops.size() > kFew && 2 * CountAt(tops, middle) > tops.size();
     return {isUsual ? middle : tops[0] + kUnsure, bottoms[bottoms.size() * 95 / 100]};
 }
 

@@ -118,9 +118,8 @@ class SideTextFinder {
         for (size_t i = 1; i < text.size(); ++i) pitches.push_back(text[i].y - text[i - 1].y);
         std::ranges::sort(pitches);
         const double usual = pitches[pitches.size() / 4];
-        const auto alike = std::ranges::count_if(pitches, [&](double pitch) { return AreAtOnePlace(pitch, usual); });
         return usual >= kClosest * text[0].size && usual <= kWidestPitch * text[0].size &&
-               3 * alike >= 2 * std::ssize(pitches);
+               3 * CountAt(pitches, usual) >= 2 * pitches.size();
     }
 
     // The address in many a letterhead stands beside a logo and ends at the side.

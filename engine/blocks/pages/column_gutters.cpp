@@ -84,8 +84,7 @@ struct Side {
     }
     bool HasMany(const std::vector<double>& places, double x, double apart) const {
         constexpr size_t kMostColumns = 4;
-        const auto same = std::ranges::count_if(places, [&](double own) { return std::abs(own - x) < apart; });
-        return kMostColumns * static_cast<size_t>(same) > lines;
+        return kMostColumns * CountAt(places, x, apart) > lines;
     }
     // Whether sentences go on from line to line, and fill most of them. Hardly any cells do.
     bool IsRunningOn() const {
@@ -238,9 +237,7 @@ std::vector<double> MiddlesOfParts(const std::vector<SideRow>& rows) {
 bool AreCellsAroundMiddles(const Side& left, const Side& right) {
     constexpr double kSame = 1;
     const std::vector<double> cells = MiddlesOfParts(left.rows), others = MiddlesOfParts(right.rows);
-    const auto beside = std::ranges::count_if(cells, [&](double y) {
-        return std::ranges::any_of(others, [&](double other) { return std::abs(other - y) < kSame; });
-    });
+    const auto beside = std::ranges::count_if(cells, [&](double y) { return CountAt(others, y, kSame) > 0; });
     return 2 * static_cast<size_t>(beside) > std::min(cells.size(), others.size());
 }
 

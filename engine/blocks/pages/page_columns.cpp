@@ -30,8 +30,7 @@ Strips StripsOf(const PageSheet& sheet, const WordIndices& words, const std::vec
             const bool isOnLine = std::abs(sheet.words[before].y - word.y) < kSameLine * word.size;
             // Few words fill a justified line, with blanks as wide as a gutter.
             const bool isBehindLabel = last.end == last.first + 1 && IsLabel(TextOfWord(sheet, last.first));
-            const bool isAtColumn =
-                std::ranges::any_of(known, [&](double x) { return std::abs(x - word.left) < kSameEdge; });
+            const bool isAtColumn = CountAt(known, word.left, kSameEdge) > 0;
             const double blank = isAtColumn        ? kWide
                                  : isBehindLabel   ? kWidestTab
                                  : word.blanks > 0 ? kWidestBlank
@@ -82,7 +81,7 @@ std::optional<Split> FindSplit(const Strips& strips, const std::vector<double>& 
         if (areTaken[index]) return;
         areTaken[index] = true;
         const double left = lefts[index];
-        tryAt(left, std::ranges::any_of(known, [&](double x) { return AreAtOnePlace(x, left); }));
+        tryAt(left, CountAt(known, left) > 0);
     };
     for (size_t from = 0, to = 0; from < lefts.size(); from = to) {
         while (to < lefts.size() && AreAtOnePlace(lefts[to], lefts[from])) ++to;
@@ -378,9 +377,7 @@ std::vector<double> StartsBehindLines(const PageSheet& sheet, const WordIndices&
         }
         const std::vector<double>&fewer = left.size() < right.size() ? left : right,
               &more = &fewer == &left ? right : left;
-        const auto shared = std::ranges::count_if(fewer, [&](double y) {
-            return std::ranges::any_of(more, [&](double other) { return std::abs(y - other) < kSameLine; });
-        });
+        const auto shared = std::ranges::count_if(fewer, [&](double y) { return CountAt(more, y, kSameLine) > 0; });
         if (fewer.size() >= kLeastRows && static_cast<double>(shared) < kMostShared * static_cast<double>(fewer.size()))
             starts.push_back(start);
     }

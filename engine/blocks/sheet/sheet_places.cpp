@@ -19,10 +19,7 @@ bool IsOnBand(const PageSheet& sheet, const Rect& box, const auto& isMeant) {
 
 size_t MostAtOnePlace(const std::vector<double>& places, double apart) {
     size_t most = 0;
-    for (const double one : places) {
-        const auto isSame = [&](double other) { return std::abs(one - other) < apart; };
-        most = std::max(most, static_cast<size_t>(std::ranges::count_if(places, isSame)));
-    }
+    for (const double one : places) most = std::max(most, CountAt(places, one, apart));
     return most;
 }
 

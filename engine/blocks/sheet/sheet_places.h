@@ -64,7 +64,12 @@ inline bool AreInOneColumn(const Rect& one, const Rect& other) {
 }
 // What is drawn touches what is no further from it: a text, another drawing, the side of a cell.
 constexpr double kTouch = 2.5;  // points
-// How many of these places are meant to be one, at most; they may be that far apart.
+// How many of some places are meant to be this one; they may be that far apart.
+inline size_t CountAt(const std::vector<double>& places, double place, double apart = kAtOnePlace) {
+    const auto isThere = [&](double one) { return std::abs(one - place) < apart; };
+    return static_cast<size_t>(std::ranges::count_if(places, isThere));
+}
+// How many of them are meant to be one, at most.
 size_t MostAtOnePlace(const std::vector<double>& places, double apart = kAtOnePlace);
 size_t MostAtOnePlace(const auto& texts, double SheetLine::*side) {
     std::vector<double> places;

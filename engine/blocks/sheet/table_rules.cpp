@@ -141,8 +141,7 @@ void AddEdgesBesideWords(const PageSheet& sheet, TableGrid& grid) {
     std::vector<std::pair<double, double>> ends;  // of such lines, within a row: x and y
     for (const Rect& upright : grid.uprights) {
         for (const double y : {upright.y0, upright.y1}) {
-            const bool isEdge = std::ranges::any_of(grid.ys, [&](double edge) { return std::abs(edge - y) < kLeast; });
-            if (!isEdge) ends.emplace_back(MiddleOf(upright).x, y);
+            if (CountAt(grid.ys, y, kLeast) == 0) ends.emplace_back(MiddleOf(upright).x, y);
         }
     }
     if (ends.size() > kMostEnds) return;

@@ -170,13 +170,10 @@ std::optional<CellGrid> WithTextBeside(const PageSheet& sheet, const CellGrid& t
 std::optional<CellGrid> JoinedBeside(const CellGrid& one, const CellGrid& other) {
     const CellGrid &left = one.xs.front() < other.xs.front() ? one : other, &right = &left == &one ? other : one;
     if (right.xs.front() < left.xs.back() - kTouch) return {};
-    const auto isEdge = [](const std::vector<double>& edges, double place) {
-        return std::ranges::any_of(edges, [&](double edge) { return std::abs(edge - place) < kTouch; });
-    };
     // The rows of the shorter one are some of the other's.
     const CellGrid &longer = left.ys.size() >= right.ys.size() ? left : right,
                    &shorter = &longer == &left ? right : left;
-    if (!std::ranges::all_of(shorter.ys, [&](double y) { return isEdge(longer.ys, y); })) return {};
+    if (!std::ranges::all_of(shorter.ys, [&](double y) { return CountAt(longer.ys, y, kTouch) > 0; })) return {};
     CellGrid joined = left, more = right;
     std::vector<double> xs = left.xs;
     xs.insert(xs.end(), right.xs.begin() + (right.xs.front() < left.xs.back() + kTouch ? 1 : 0), right.xs.end());
