@@ -309,9 +309,11 @@ std::vector<CheckBox> TakeCheckBoxes(PageSheet& sheet, const std::vector<Rect>& 
                    gap < kNear * word.size;
         };
         const bool isListed = std::ranges::any_of(drawnSquares, isOwn) && std::ranges::any_of(sheet.words, isBehind);
-        // The faces of a solid are drawn several times, too, but their lines go on.
+        // The faces of a solid are drawn several times, too, but their lines go on. Those of a cell pass by.
         const auto goesOn = [&](const Rect& rule) {
-            return Overlap(square, rule, 1) &&
+            const bool passes = std::max(square.x0 - rule.x0, square.y0 - rule.y0) > kFrame &&
+                                std::max(rule.x1 - square.x1, rule.y1 - square.y1) > kFrame;
+            return Overlap(square, rule, 1) && !passes &&
                    std::ranges::none_of(squares, [&](const Rect& one) { return IsWithin(rule, Around(one, kFrame)); });
         };
         const bool isInDrawing = std::ranges::count_if(squares, isOwn) > 1 && std::ranges::any_of(sheet.rules, goesOn);

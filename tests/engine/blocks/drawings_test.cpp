@@ -236,6 +236,7 @@ TEST(Blocks, OnlyATickTicksABox) {
         {"a shadow", shadow + box, "☐"},
         {"a shadow and a tick", shadow + box + cross, "☒"},
         {"a second frame", box + "73 650 7 7 re s\n", "☐"},
+        {"one below the line of a row", box + "73 650 7 7 re s\n" + Rule(30, 658, 300, 0.5) + "f\n", "☐"},
         {"a light square on a dark one", "72 649 9 9 re f 1 g 73 650 7 7 re f 0 g\n", "☐"},
         {"the stroke of a pen", box + "73 653 m 76 650 l 84 662 l S\n", "☒"},
         {"one that begins upright", box + "74 655 m 74 651 l 80 657 l S\n", "☒"},
