@@ -198,7 +198,8 @@ void NumberHabits::AddText(std::u16string_view text) {
         u"parént",   u"parantez", u"haakjes",  u"nawias",   u"závor",        u"скобк",    u"скоби",
         u"дужк",     u"zárójel",  u"sulku",    u"suluis",   u"zagrad",       u"括号",     u"括弧",
         u"カッコ",   u"괄호",     u"סוגריים",  u"أقواس",    u"قوسين",        u"()",       u"( )"};
-    explainsBrackets |= text.starts_with(u'△');  // where that is the minus, they tell a part of the sum above
+    // Where that is the minus, they tell a part of the sum above.
+    explainsBrackets |= text.starts_with(u'△') && ParseNumberCell(text);
     if (std::ranges::none_of(text, base::IsLetter)) return;
     constexpr std::u16string_view kNegative[] = {u"negativ", u"négativ", u"negatív", u"negatief", u"minus",
                                                  u"ujemn",   u"отрицат", u"від'ємн", u"负",       u"マイナス"};
