@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 #include <set>
+#include <tuple>
 #include <utility>
 
 #include "app/export/office/page_pictures.h"
@@ -137,7 +138,11 @@ PageNumbers::PageNumbers(const PageTextLayout& page) {
         // Another table may follow without any white between them.
         if (headings[row.table].Repeats(row) || row.beginsPart) AddPart(std::exchange(parts[row.table], {}));
         const bool mayBeHeading = row.table >= 0 && parts[row.table].empty();
-        if (!mayBeHeading || !std::ranges::all_of(row.cells, IsHeading)) parts[row.table].push_back(&row);
+        if (!mayBeHeading || !std::ranges::all_of(row.cells, IsHeading)) {
+            parts[row.table].push_back(&row);
+        } else if (row.cells.size() > 1) {
+            for (const PageTextCell& cell : row.cells) headings_[{row.table, cell.column}] = cell.text;
+        }
     }
     for (const auto& [table, rows] : parts) AddPart(rows);
 }
@@ -242,13 +247,20 @@ NumberReader::NumberReader(const PageTextLayout& page, const DocumentNumbers* do
 }
 
 void NumberReader::ShareCodes(std::span<NumberReader> pages) {
-    std::map<std::pair<int32_t, int32_t>, ListCodes> codes;  // by list and column
+    // By list, column, and what stands above it: on the next page another table may have columns of the same widths.
+    std::map<std::tuple<int32_t, int32_t, std::u16string>, ListCodes> codes;
     const auto forEachColumn = [&](const auto& take) {
+        std::map<std::pair<int32_t, int32_t>, std::u16string> headings;  // which not all pages repeat
         for (NumberReader& reader : pages) {
             for (auto& [table, columns] : reader.page_.tables_) {
                 const int32_t list = reader.page_.lists_[table];
                 if (list < 0) continue;
-                for (auto& [index, column] : columns) take(column.Names(), codes[{list, index}], index == 0);
+                for (auto& [index, column] : columns) {
+                    std::u16string& heading = headings[{list, index}];
+                    const auto own = reader.page_.headings_.find({table, index});
+                    if (own != reader.page_.headings_.end()) heading = own->second;
+                    take(column.Names(), codes[{list, index, heading}], index == 0);
+                }
             }
         }
     };
