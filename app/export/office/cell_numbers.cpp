@@ -300,8 +300,8 @@ std::optional<DigitsReading> NumberReader::DigitsOf(const NumberCell& number, co
         if (meaning != Meaning::Thousands && meaning != Meaning::Decimals) return {};
         return (separator == u',') == (meaning == Meaning::Thousands) ? number.point : number.comma;
     }
-    if (column.Separators().IsMisprint(number)) return {};
-    if (number.Any().decimals.empty() || (number.IsClear() && !number.IsPair())) return number.Any();
+    const bool isSure = number.IsClear() && !number.IsPair() && !column.Separators().IsMisprint(number);
+    if (number.Any().decimals.empty() || isSure) return number.Any();
     // "1.1" may be a section, and "10.12" a day, where decimals have a comma.
     const SeparatorProof ofColumn = column.Separators().ForOtherColumns();
     const bool isName = MeaningOf(number.point ? u'.' : u',', ofColumn, row, cell) == Meaning::Thousands;
@@ -319,8 +319,10 @@ Meaning NumberReader::MeaningOf(char16_t separator, const SeparatorProof& ofColu
     for (const SeparatorProof& proof : {ofColumn, near, beside}) {
         if (const Meaning meaning = proof.Of(separator); meaning != Meaning::Open) return meaning;
     }
-    const Meaning ofDocument = Habits().separators.Of(separator);
-    return ofDocument != Meaning::Open ? ofDocument : column.ByCurrency().Of(separator);
+    for (const SeparatorProof& proof : {Habits().separators, column.ByCurrency()}) {
+        if (const Meaning meaning = proof.Of(separator); meaning != Meaning::Open) return meaning;
+    }
+    return column.ByDoubtfulNumbers().Of(separator);
 }
 
 bool NumberReader::AreBracketsMinus(const NumberCell& number, const PageTextRow& row,

@@ -191,6 +191,11 @@ TEST(CellNumbers, HaveASeparatorWhoseMeaningIsProven) {
         lines.insert(lines.end(), {misprint, u"c|950", u"d|4,291"});
         EXPECT_EQ(ReadAll(lines), expected + "text | 950 | 4291 | ");
     }
+    many.assign(11, u"a|1.034");
+    many.emplace_back(u"b|.998");
+    expected.clear();
+    for (size_t i = 1; i < many.size(); ++i) expected += "1.034 | ";
+    EXPECT_EQ(ReadAll(many), expected + "0.998 | ") << "nothing else says that this is a misprint";
 }
 
 TEST(CellNumbers, AreNoNames) {
