@@ -11,7 +11,7 @@ namespace {
 
 constexpr size_t kMostDigits = 15;  // that a spreadsheet keeps
 constexpr std::u16string_view kBlanks = u" \t\u00A0\u2002\u2003\u2004\u2005\u2006\u2007\u2008\u2009\u200A\u202F";
-// Japanese accounts have "△" for a minus.
+// Japanese accounts have "△" in front of a number for a minus. Behind a price it says that this went up.
 constexpr std::u16string_view kMinuses = u"-\u2010\u2011\u2012\u2013\u2212\u25B3", kApostrophes = u"'’‘ʼ´`′";
 
 constexpr std::u16string_view kCurrencies[] = {
@@ -79,7 +79,7 @@ class AroundDigits {
             } else if (unit == (isBefore ? u'(' : u')') && (isBefore || isOpen_)) {
                 if (std::exchange(isOpen_, isBefore) == isBefore) return false;
                 number_.isInBrackets = true;
-            } else if (IsOneOf(kMinuses, unit) || unit == u'+') {
+            } else if (unit == u'+' || (IsOneOf(kMinuses, unit) && (isBefore || unit != u'△'))) {
                 if (number_.sign != WrittenNumber::Sign::None) return false;
                 number_.sign = unit == u'+' ? WrittenNumber::Sign::Plus : WrittenNumber::Sign::Minus;
                 number_.isSignBehind = !isBefore;

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <iterator>
 #include <set>
+#include <tuple>
 #include <utility>
 
 #include "app/export/office/page_pictures.h"
@@ -137,7 +138,11 @@ PageNumbers::PageNumbers(const PageTextLayout& page) {
         // Another table may follow without any white between them.
         if (headings[row.table].Repeats(row) || row.beginsPart) AddPart(std::exchange(parts[row.table], {}));
         const bool mayBeHeading = row.table >= 0 && parts[row.table].empty();
-        if (!mayBeHeading || !std::ranges::all_of(row.cells, IsHeading)) parts[row.table].push_back(&row);
+        if (!mayBeHeading || !std::ranges::all_of(row.cells, IsHeading)) {
+            parts[row.table].push_back(&row);
+        } else if (row.cells.size() > 1) {
+            for (const PageTextCell& cell : row.cells) headings_[{row.table, cell.column}] = cell.text;
+        }
     }
     for (const auto& [table, rows] : parts) AddPart(rows);
 }
@@ -198,7 +203,8 @@ void NumberHabits::AddText(std::u16string_view text) {
         u"parént",   u"parantez", u"haakjes",  u"nawias",   u"závor",        u"скобк",    u"скоби",
         u"дужк",     u"zárójel",  u"sulku",    u"suluis",   u"zagrad",       u"括号",     u"括弧",
         u"カッコ",   u"괄호",     u"סוגריים",  u"أقواس",    u"قوسين",        u"()",       u"( )"};
-    explainsBrackets |= text.starts_with(u'△');  // where that is the minus, they tell a part of the sum above
+    // Where that is the minus, they tell a part of the sum above.
+    explainsBrackets |= text.starts_with(u'△') && ParseNumberCell(text);
     if (std::ranges::none_of(text, base::IsLetter)) return;
     constexpr std::u16string_view kNegative[] = {u"negativ", u"négativ", u"negatív", u"negatief", u"minus",
                                                  u"ujemn",   u"отрицат", u"від'ємн", u"负",       u"マイナス"};
@@ -241,13 +247,20 @@ NumberReader::NumberReader(const PageTextLayout& page, const DocumentNumbers* do
 }
 
 void NumberReader::ShareCodes(std::span<NumberReader> pages) {
-    std::map<std::pair<int32_t, int32_t>, ListCodes> codes;  // by list and column
+    // By list, column, and what stands above it: on the next page another table may have columns of the same widths.
+    std::map<std::tuple<int32_t, int32_t, std::u16string>, ListCodes> codes;
     const auto forEachColumn = [&](const auto& take) {
+        std::map<std::pair<int32_t, int32_t>, std::u16string> headings;  // which not all pages repeat
         for (NumberReader& reader : pages) {
             for (auto& [table, columns] : reader.page_.tables_) {
                 const int32_t list = reader.page_.lists_[table];
                 if (list < 0) continue;
-                for (auto& [index, column] : columns) take(column.Names(), codes[{list, index}], index == 0);
+                for (auto& [index, column] : columns) {
+                    std::u16string& heading = headings[{list, index}];
+                    const auto own = reader.page_.headings_.find({table, index});
+                    if (own != reader.page_.headings_.end()) heading = own->second;
+                    take(column.Names(), codes[{list, index, heading}], index == 0);
+                }
             }
         }
     };
@@ -287,8 +300,8 @@ std::optional<DigitsReading> NumberReader::DigitsOf(const NumberCell& number, co
         if (meaning != Meaning::Thousands && meaning != Meaning::Decimals) return {};
         return (separator == u',') == (meaning == Meaning::Thousands) ? number.point : number.comma;
     }
-    if (column.Separators().IsMisprint(number)) return {};
-    if (number.Any().decimals.empty() || (number.IsClear() && !number.IsPair())) return number.Any();
+    const bool isSure = number.IsClear() && !number.IsPair() && !column.Separators().IsMisprint(number);
+    if (number.Any().decimals.empty() || isSure) return number.Any();
     // "1.1" may be a section, and "10.12" a day, where decimals have a comma.
     const SeparatorProof ofColumn = column.Separators().ForOtherColumns();
     const bool isName = MeaningOf(number.point ? u'.' : u',', ofColumn, row, cell) == Meaning::Thousands;
@@ -306,8 +319,10 @@ Meaning NumberReader::MeaningOf(char16_t separator, const SeparatorProof& ofColu
     for (const SeparatorProof& proof : {ofColumn, near, beside}) {
         if (const Meaning meaning = proof.Of(separator); meaning != Meaning::Open) return meaning;
     }
-    const Meaning ofDocument = Habits().separators.Of(separator);
-    return ofDocument != Meaning::Open ? ofDocument : column.ByCurrency().Of(separator);
+    for (const SeparatorProof& proof : {Habits().separators, column.ByCurrency()}) {
+        if (const Meaning meaning = proof.Of(separator); meaning != Meaning::Open) return meaning;
+    }
+    return column.ByDoubtfulNumbers().Of(separator);
 }
 
 bool NumberReader::AreBracketsMinus(const NumberCell& number, const PageTextRow& row,

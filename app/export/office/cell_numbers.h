@@ -34,7 +34,8 @@ class PageNumbers {
     friend struct NumberHabits;
     friend class NumberReader;
     std::map<int32_t, std::map<int32_t, NumberColumn>> tables_;
-    std::map<int32_t, int32_t> lists_;  // those that they are parts of
+    std::map<int32_t, int32_t> lists_;                                // those that they are parts of
+    std::map<std::pair<int32_t, int32_t>, std::u16string> headings_;  // by table and column
 };
 
 // What all pages together say about the way in which numbers are written there.

@@ -37,6 +37,8 @@ class ColumnSeparators {
     }
     SeparatorProof ByWholeNumbers() const;  // "950" below "12.400"
     SeparatorProof ByCurrency() const;      // "148.000 €"
+    // ".998" below "1.034", where nothing else tells that it is no misprint
+    const SeparatorProof& ByDoubtfulNumbers() const { return clear_[1]; }
 
   private:
     void AddUnclear(const NumberCell& cell, char16_t separator);

@@ -100,7 +100,7 @@ bool NumberCell::IsPair() const {
 
 bool NumberCell::MayBeMisprint() const {
     constexpr size_t kThousand = 3;
-    return Any().groups == 0 && Any().decimals.size() >= kThousand + !Any().whole.empty();
+    return Any().groups == 0 && Any().whole != "0" && Any().decimals.size() >= kThousand + !Any().whole.empty();
 }
 
 bool NumberCell::HasDashForWhole() const {

@@ -388,16 +388,20 @@ class LineJoints {
                gaps_[std::max(sign, other)] + kWordGap * line_[sign].height < gaps_[std::max(sign, number)];
     }
 
-    // "-₹ 301.83", whose "₹" may be of another font, or "- ₹ 301.83". A minus that stands apart is nothing, in the
-    // column before.
+    // "-₹ 301.83", whose "₹" may be of another font, or "- ₹ 301.83". A dash that stands or is drawn apart is nothing,
+    // in the column before.
     bool FollowsItsMinus(size_t i) const {
         constexpr double kBlank = 0.3;  // text heights
         if (i == 0 || i + 1 >= line_.size() || !IsCurrencySign(line_[i].text) || line_[i - 1].text.size() != 1 ||
             !IsNil(line_[i - 1].text) || !IsAmount(line_[i + 1].text))
             return false;
-        const double height = line_[i].height, blank = std::max(kBlank * height, line_[i].blankWidth);
-        const bool isBlank = gaps_[i] < blank + kWordGap * height && (i == 1 || gaps_[i - 1] > 2 * gaps_[i]);
-        return isBlank || gaps_[i] <= kWordGap * height;
+        const double height = line_[i].height, gap = gaps_[i];
+        if (gap <= kWordGap * height) return true;
+        const auto areDrawnAtOnce = [&](size_t one) { return line_[one].source == line_[one - 1].source; };
+        const bool isOne = line_[i].blanks == 1, isAtOnce = areDrawnAtOnce(i);
+        const double blank = isOne ? line_[i].blankWidth : kBlank * height;
+        return (isOne || isAtOnce) && gap < blank + kWordGap * height &&
+               (i == 1 || gaps_[i - 1] > 2 * gap || (isAtOnce && !areDrawnAtOnce(i - 1)));
     }
 
     // Whether a sign, the blanks behind it and this number are all that is drawn at once. In a row that is drawn as a

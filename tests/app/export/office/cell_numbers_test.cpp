@@ -120,6 +120,10 @@ TEST(CellNumbers, HaveASignThatIsSure) {
         {"beside a triangle, which is the minus in Japan",
          {u"会費|300|△50", u"特定資産|(120)|(30)"},
          "300 | -50 | text | text | "},
+        {"not where a triangle is a mark", {u"#△ not audited", u"Sales|300.5", u"Cost|(950.5)"}, "300.5 | -950.5 | "},
+        {"not by a triangle behind a price, which went up",
+         {u"a|12.50 △", u"b|1,145.00 △", u"c|7.10"},
+         "text | text | 7.10 | "},
         {"a minus that says something else",
          {u"#Last year in brackets, a minus is a loss", u"Sales|300", u"Cost|(950)"},
          "300 | text | "},
@@ -187,6 +191,11 @@ TEST(CellNumbers, HaveASeparatorWhoseMeaningIsProven) {
         lines.insert(lines.end(), {misprint, u"c|950", u"d|4,291"});
         EXPECT_EQ(ReadAll(lines), expected + "text | 950 | 4291 | ");
     }
+    many.assign(11, u"a|1.034");
+    many.emplace_back(u"b|.998");
+    expected.clear();
+    for (size_t i = 1; i < many.size(); ++i) expected += "1.034 | ";
+    EXPECT_EQ(ReadAll(many), expected + "0.998 | ") << "nothing else says that this is a misprint";
 }
 
 TEST(CellNumbers, AreNoNames) {

@@ -133,6 +133,19 @@ TEST(TableNumbers, StandWhereThePageShowsThem) {
              TextAt(150, 700, "$         7.50") + TextAt(230, 700, "$         9.50") + TextAt(72, 685, "Chairs") +
              TextAt(150, 685, "$         8.50") + TextAt(230, 685, "$         1.50"),
          "Item|Jan|Feb;Lamps|=7.50|=9.50;Chairs|=8.50|=1.50;/"},
+        {"nothing in a row that is drawn at once, some blanks in front of a price",
+         "BT /F 10 Tf 72 700 Td (Rent                    -    $ 532.34) Tj ET\n"
+         "BT /F 10 Tf 72 685 Td (Fuel              12.00    $  41.10) Tj ET\n",
+         "Rent|-|=532.34;Fuel|=12.00|=41.10;/"},
+        {"nothing, near to a currency that is drawn by itself",
+         TextAt(72, 700, "Rent") + TextUpTo(200, 700, "-") + TextAt(203, 700, "$") + TextUpTo(250, 700, "532.34") +
+             TextAt(72, 685, "Fuel") + TextUpTo(200, 685, "12.00") + TextAt(203, 685, "$") +
+             TextUpTo(250, 685, "541.10"),
+         "Rent|-|$|=532.34;Fuel|=12.00|$|=541.10;/"},
+        {"a minus near to a column of nothing",
+         TextAt(72, 700, "Rent") + TextUpTo(200, 700, "-") + TextAt(204, 700, "- $ 532.34") + TextAt(72, 685, "Fuel") +
+             TextUpTo(200, 685, "$ 12.00") + TextAt(204, 685, "- $ 541.10"),
+         "Rent|-|=-532.34;Fuel|=12.00|=-541.10;/"},
         {"a minus there, beside a column of nothing",
          TextAt(72, 700, "Lamps") + TextAt(150, 700, "-         7.50") + TextAt(230, 700, "-") +
              TextUpTo(330, 700, "9.50") + TextAt(72, 685, "Chairs") + TextAt(150, 685, "          8.50") +
@@ -355,6 +368,10 @@ TEST(TableNumbers, AddUp) {
          {Table(three, {{"Adler", "0998", "60"}, {"Berg", "0999", "1230"}}),
           Table(three, {{"Cole", "1000", "45"}, {"Drews", "1001", "1060"}})},
          "Adler|0998|=60;Berg|0999|=1230;/Cole|1000|=45;Drews|1001|=1060;/"},
+        {"another table on the next page, whose columns are as wide as those of a list with codes",
+         {Table(three, {{"Name", "Code", "Age"}, {"Adler", "0998", "60"}, {"Berg", "0999", "35"}}),
+          Table(three, {{"Item", "Sold", "Price"}, {"Tea", "1230", "45"}, {"Lamp", "1060", "60"}})},
+         "Name|Code|Age;Adler|0998|=60;Berg|0999|=35;/Item|Sold|Price;Tea|=1230|=45;Lamp|=1060|=60;/"},
         {"amounts below a heading that looks like one",
          {Table(three, {{"Field", "001", "002"}, {"Rent", "120", "884210"}, {"Tax", "7350", "912"}}),
           Table(three, {{"Field", "001", "002"}, {"Post", "450", "8"}, {"Food", "230", "1060"}})},
