@@ -118,7 +118,7 @@ bool IsBesideText(const PageSheet& sheet, CheckBox& one, bool mayBeFar) {
     for (uint32_t i = 0; i < sheet.words.size(); ++i) {
         const SheetWord& word = sheet.words[i];
         const Point middle = MiddleOfWord(word);
-        if (box.Contains(middle)) {
+        if (box.Contains(middle) || BoxOfWord(word).Contains(MiddleOf(box))) {
             if (!IsTick(TextOfWord(sheet, i))) return false;
             one.isTicked = true;
             continue;

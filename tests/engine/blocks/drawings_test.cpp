@@ -251,7 +251,10 @@ TEST(Blocks, OnlyATickTicksABox) {
     for (const auto& c : cases)
         EXPECT_TRUE(Described({c.drawn + ShownLines({{90, 650, "Tea"}})}).starts_with(c.sign)) << c.what;
 
-    // The face of a solid is none.
+    // A frame around the first letters of a word is none.
+    EXPECT_EQ(Described({"71 648 13 11 re s\n" + ShownLines({{72, 650, "TIP:You can"}})}).find("☐"), std::string::npos);
+
+    // The face of a solid is none, either.
     const std::string face = "100 649 9 9 re s ", faces = face + face + "109 649 20 9 re s 100 658 9 20 re s\n";
     EXPECT_EQ(Described({faces + ShownLines({{72, 650, "Tea"}})}).find("☐"), std::string::npos);
 
