@@ -433,7 +433,10 @@ void LetReach(TableBlock& table, const std::vector<double>& xs, const std::vecto
         if (placed.lines.size() > 1) return;
         const auto first = static_cast<size_t>(cell.column), end = first + static_cast<size_t>(cell.columns);
         const double inside = xs[end] - xs[first] - 2 * padding;
-        const double missing = wider * placed.lines[0].Width() - (inside - block.start - block.end);
+        // Sizes are rounded to half points, which makes tiny letters wider by more than that.
+        const double size = block.pieces.empty() ? 0 : block.pieces[0].look.size;
+        const double most = size > 1 ? std::max(wider, size / (size - 0.25)) : wider;
+        const double missing = most * placed.lines[0].Width() - (inside - block.start - block.end);
         const double more = std::clamp(missing, 0.0, padding);
         if (block.align != Align::End) block.end -= more;
         if (block.align == Align::End || block.align == Align::Center) block.start -= more;

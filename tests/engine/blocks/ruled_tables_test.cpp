@@ -659,6 +659,17 @@ TEST(Blocks, TextMayRunUpOrDownInItsCell) {
     EXPECT_EQ(down.pieces[0].look.size, 10);
 }
 
+// Their size is 3.5 in a document.
+TEST(Blocks, TinyLettersStayOneLineInTheirCells) {
+    std::string content = ShownLines({{77.05, 603, "CODE1", 3.3}, {97.05, 603, "CODE2", 3.3}});
+    for (const double x : {72, 92, 112}) content += Rule(x, 600, 0.5, 10);
+    for (const double y : {600, 610}) content += Rule(72, y, 40, 0.5);
+    const DocumentBlocks document = BlocksOf({content});
+    const auto& table = std::get<TableBlock>(document.sections.at(0).blocks.back());
+    const ParagraphBlock& code = table.rows[0].cells[0].paragraphs[0];
+    EXPECT_GT(table.widths[0] - 2 * table.sidePadding - code.start - code.end, 5 * 0.6 * 3.5);
+}
+
 // Fonts ask for more, and rows would grow.
 TEST(Blocks, LinesAreNoHigherThanTheirRow) {
     std::vector<Line> lines;
