@@ -94,7 +94,7 @@ bool IsExponent(const std::vector<BlockPiece>& pieces, size_t i) {
 // The number with which a line begins, or 0.
 int NumberOf(const PageSheet& sheet, const SheetLine& line) {
     int number = 0;
-    for (const char16_t digit : MarkAt(TextOfWord(sheet, line.words[0])))
+    for (const char16_t digit : MarkAt(FirstWord(sheet, line)))
         number = base::IsDigit(digit) ? 10 * number + (digit - u'0') : 0;
     return number;
 }
@@ -141,7 +141,7 @@ std::vector<FoundNote> TakeFootnotes(const PageSheet& sheet, std::vector<SheetLi
     size_t first = lines.size();
     while (first > 1 && (lines[first - 1].size < kSmaller * bodySize || lines[first - 1].y > rule)) --first;
     const auto markOf = [&](const SheetLine& line) {
-        const std::u16string_view mark = MarkAt(TextOfWord(sheet, line.words[0]));
+        const std::u16string_view mark = MarkAt(FirstWord(sheet, line));
         const bool isOfContents = !LeaderOf(sheet, line).IsEmpty();
         return marks.contains(mark) && !isOfContents ? mark : std::u16string_view();
     };
@@ -166,11 +166,9 @@ std::vector<FoundNote> TakeFootnotes(const PageSheet& sheet, std::vector<SheetLi
     std::vector<FoundNote> notes;
     for (size_t i = first; i < lines.size(); ++i) {
         const std::u16string_view mark = markOf(lines[i]);
-        const bool isNew =
-            !mark.empty() && std::ranges::none_of(notes, [&](const FoundNote& note) { return note.mark == mark; });
+        const bool isNew = !mark.empty() && std::ranges::count(notes, mark, &FoundNote::mark) == 0;
         if (isNew || notes.empty()) notes.push_back({std::u16string(mark), {}, lines[i].y - lines[i].size});
-        PieceWriter writer(sheet, notes.back().pieces);
-        writer.AddLine(lines[i]);
+        PieceWriter(sheet, notes.back().pieces).AddLine(lines[i]);
         if (isNew) RemoveMark(notes.back().pieces, mark.size());
     }
     lines.resize(first);

@@ -36,17 +36,14 @@ class SheetMaker : DraftReader {
         MendBrokenNumbers(draft_);
         StoreLooks();
         // What was read is compared by its final letters, as signs get their meanings in between.
-        for (const SheetWord& word : read) sheet_.lostLetters += LettersOf(word);
-        for (const SheetWord& word : sheet_.words) sheet_.lostLetters -= LettersOf(word);
+        for (const SheetWord& word : read) sheet_.lostLetters += SumOfLetters(TextOfWord(sheet_, word));
+        for (const SheetWord& word : sheet_.words) sheet_.lostLetters -= SumOfLetters(TextOfWord(sheet_, word));
         for (const SheetPicture& picture : sheet_.pictures) sheet_.lostLetters -= SumOfLetters(picture.words);
         sheet_.lostLetters -= LettersOfMarks();
         return std::move(sheet_);
     }
 
   private:
-    uint64_t LettersOf(const SheetWord& word) const {
-        return SumOfLetters(std::u16string_view(sheet_.text).substr(word.start, word.end - word.start));
-    }
     uint64_t LettersOfMarks() const {
         uint64_t sum = 0;
         for (const SheetGround& ground : sheet_.grounds)
@@ -127,7 +124,7 @@ class SheetMaker : DraftReader {
             SheetWord &initial = words[i], &next = words[i + 1];
             const double size = next.size, gap = next.left - initial.right;
             const double top = initial.y - kCapital * initial.size, nextTop = next.y - kCapital * size;
-            const std::u16string_view text = TextOfWord(sheet_, static_cast<uint32_t>(i));
+            const std::u16string_view text = TextOfWord(sheet_, initial);
             if (text.size() > 2 || std::ranges::none_of(text, base::IsLetterOrDigit) || initial.size < kLarger * size ||
                 std::abs(gap) > kNear * size || top > nextTop + kSameTop * size ||
                 (initial.size < kOrnament * size && top < nextTop - kSameTop * size) ||
@@ -217,10 +214,10 @@ class SheetMaker : DraftReader {
         };
         // A blank may stand before the mark of a footnote. Behind a number that would be a fraction, or a code.
         const auto isNumber = [&](size_t i) {
-            return i < words.size() && std::ranges::all_of(TextOfWord(sheet_, static_cast<uint32_t>(i)), base::IsDigit);
+            return i < words.size() && std::ranges::all_of(TextOfWord(sheet_, words[i]), base::IsDigit);
         };
         const auto isNoteBehind = [&](size_t mark, size_t other) {
-            const std::u16string_view text = TextOfWord(sheet_, static_cast<uint32_t>(other));
+            const std::u16string_view text = TextOfWord(sheet_, words[other]);
             return mark == other + 1 && words[mark].y < words[other].y && isNumber(mark) && text.size() > 1 &&
                    std::ranges::any_of(text, base::IsLetter) && !base::IsDigit(text.back()) &&
                    !(isNumber(mark + 1) && words[mark + 1].left < words[mark].right);
@@ -345,7 +342,7 @@ class SheetMaker : DraftReader {
             if ((isMark || isStretched) && gap < kNear * word.size) word.followsBlank = false;
             word.blankWidth = static_cast<float>(std::clamp<double>(word.blankWidth, 0, std::max(gap, 0.0)));
             if (word.blankWidth <= 0 || !word.followsBlank) word.blanks = 0;
-            const std::u16string_view last = TextOfWord(sheet_, static_cast<uint32_t>(i - 1));
+            const std::u16string_view last = TextOfWord(sheet_, before);
             const double wide = word.size * (word.blanks == 2 && EndsSentence(last) ? kTwoBlanks : kManyBlanks);
             if (word.blanks > 1 && gap < wide) word.blanks = 1;
         }
