@@ -370,11 +370,8 @@ std::vector<double> StartsBehindLines(const PageSheet& sheet, const WordIndices&
             if (own.left > x) start = std::min<double>(start, own.left);
             if (own.right > before && own.left < behind) (own.left > x ? right : left).push_back(own.y);
         }
-        for (std::vector<double>* rows : {&left, &right}) {
-            std::ranges::sort(*rows);
-            const auto isSame = [](double a, double b) { return b - a < kSameLine; };
-            rows->erase(std::unique(rows->begin(), rows->end(), isSame), rows->end());
-        }
+        SortPlaces(left, kSameLine);
+        SortPlaces(right, kSameLine);
         const std::vector<double>&fewer = left.size() < right.size() ? left : right,
               &more = &fewer == &left ? right : left;
         const auto shared = std::ranges::count_if(fewer, [&](double y) { return CountAt(more, y, kSameLine) > 0; });

@@ -12,10 +12,8 @@ bool AreLabels(const PageSheet& sheet, const WordIndices& words, double x) {
     constexpr double kSameLine = 1.5;
     std::vector<double> before, behind;
     for (const uint32_t i : words) (sheet.words[i].left < x ? before : behind).push_back(sheet.words[i].y);
-    std::ranges::sort(before);
+    SortPlaces(before, kSameLine);
     std::ranges::sort(behind);
-    const auto areSame = [](double a, double b) { return std::abs(a - b) < kSameLine; };
-    before.erase(std::unique(before.begin(), before.end(), areSame), before.end());
     const auto isBeside = [&](double y) {
         const auto found = std::ranges::lower_bound(behind, y - kSameLine);
         return found != behind.end() && *found < y + kSameLine;

@@ -69,6 +69,12 @@ inline size_t CountAt(const std::vector<double>& places, double place, double ap
     const auto isThere = [&](double one) { return std::abs(one - place) < apart; };
     return static_cast<size_t>(std::ranges::count_if(places, isThere));
 }
+// Puts them in order, each once.
+inline void SortPlaces(std::vector<double>& places, double apart = kAtOnePlace) {
+    std::ranges::sort(places);
+    const auto areOne = [&](double one, double next) { return next - one < apart; };
+    places.erase(std::unique(places.begin(), places.end(), areOne), places.end());
+}
 // How many of them are meant to be one, at most.
 size_t MostAtOnePlace(const std::vector<double>& places, double apart = kAtOnePlace);
 size_t MostAtOnePlace(const auto& texts, double SheetLine::*side) {

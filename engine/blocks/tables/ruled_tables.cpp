@@ -25,13 +25,6 @@ namespace {
 constexpr double kSameLine = 4;  // points
 constexpr size_t kManyRows = 3;
 
-// Puts baselines in order, each once.
-void SortRows(std::vector<double>& ys) {
-    std::ranges::sort(ys);
-    const auto isSame = [](double a, double b) { return b - a < kSameLine; };
-    ys.erase(std::unique(ys.begin(), ys.end(), isSame), ys.end());
-}
-
 // Cells of a row between two lines, from the top of each.
 struct CellLines {
     Rect box;
@@ -51,7 +44,7 @@ ShortTexts ShortTextsOf(const PageSheet& sheet, const std::vector<CellLines>& ce
         const auto isShort = [&, width = box.Width()](const SheetLine& line) { return line.Width() < kShort * width; };
         // A date that had no room is one text.
         const auto isBroken = [&](const SheetLine& line, const SheetLine& next) {
-            return IsDateWith(TextOfWord(sheet, line.words.back()), TextOfWord(sheet, next.words[0]));
+            return IsDateWith(LastWord(sheet, line), FirstWord(sheet, next));
         };
         if (lines.size() < 2 || !std::ranges::all_of(lines, isShort) ||
             std::ranges::adjacent_find(lines, isBroken) != lines.end())
@@ -105,9 +98,7 @@ std::vector<double> RowsWithoutLines(const PageSheet& sheet, const std::vector<C
     // Some columns have no text in all rows. Then one with numbers has lines wherever the others have any.
     for (const std::vector<double>& column : numbers) {
         const bool hasAll = std::ranges::all_of(columns, [&](const std::vector<double>& other) {
-            return std::ranges::all_of(other, [&](double y) {
-                return std::ranges::any_of(column, [&](double own) { return std::abs(own - y) < kSameLine; });
-            });
+            return std::ranges::all_of(other, [&](double y) { return CountAt(column, y, kSameLine) > 0; });
         });
         if (hasAll && column.size() >= kManyRows && columns.size() >= kManyColumns) return column;
     }
@@ -133,10 +124,7 @@ std::vector<double> TopsOfRows(const PageSheet& sheet, const std::vector<CellLin
             return right - lines[i - 1].right < starts[i].need + lines[i].size &&
                    (lines[i].y - lines[i - 1].y < kCloser * pitch || starts[i].isSmallLetter);
         };
-        const auto isKnown = [&](size_t i) {
-            return std::any_of(rows.begin(), rows.end(),
-                               [&](double row) { return std::abs(row - lines[i].y) < kSameLine; });
-        };
+        const auto isKnown = [&](size_t i) { return CountAt(rows, lines[i].y, kSameLine) > 0; };
         // What stands between two rows begins the lower one if that goes on with it.
         const auto beginsRow = [&](size_t i) {
             while (!isKnown(i) && i + 1 < lines.size() && goesOn(i + 1)) ++i;
@@ -155,7 +143,7 @@ std::vector<double> TopsOfRows(const PageSheet& sheet, const std::vector<CellLin
                 tops.push_back(top);
         }
     }
-    SortRows(tops);
+    SortPlaces(tops, kSameLine);
     return tops;
 }
 
@@ -250,7 +238,7 @@ class CellsOfGrid {
     // lines, each beside a label, tell that each is in a row of its own, and so is all that stands there.
     std::vector<TableGrid::Cell> PartedByNumbers(const std::vector<TableGrid::Cell>& drawn) {
         for (const TableGrid::Cell& cell : drawn) FindNumbersBeside(cell);
-        SortRows(numbers_);
+        SortPlaces(numbers_, kSameLine);
         std::vector<TableGrid::Cell> parted;
         for (const TableGrid::Cell& cell : drawn) {
             const WordIndices words = WordsOf(cell);
@@ -267,8 +255,7 @@ class CellsOfGrid {
         if (cell.rows == 1) return;
         // Their headings may stand there, too. Lessons of a timetable have the numbers of their rooms.
         const auto areNumbers = [&](const std::vector<SheetLine>& lines) {
-            const auto isNumber = [&](const SheetLine& line) { return IsNumber(sheet_, line.words); };
-            return 2 * std::ranges::count_if(lines, isNumber) > std::ssize(lines);
+            return AreMostly(lines, [&](const SheetLine& line) { return IsNumber(sheet_, line.words); });
         };
         const std::vector<SheetLine> labels = LinesOfWords(sheet_, WordsOf(cell));
         if (areNumbers(labels)) return;
@@ -293,9 +280,7 @@ class CellsOfGrid {
         // A text over several rows, as a lesson of two hours, is level with the numbers of the first one alone.
         const bool isWholeTable = cell.rows == grid_.ys.size() - 1;
         if (!isWholeTable && 2 * found.size() <= beside) return;
-        const auto hasNumber = [&](const SheetLine& label) {
-            return std::ranges::any_of(found, [&](double y) { return std::abs(y - label.y) < kSameLine; });
-        };
+        const auto hasNumber = [&](const SheetLine& label) { return CountAt(found, label.y, kSameLine) > 0; };
         // All that a page has may be the last two totals. Elsewhere two lines are a text beside two rows.
         const bool mayBeLabels = isWholeTable || labels.size() >= kManyRows;
         if (areMany || (mayBeLabels && std::ranges::all_of(labels, hasNumber) && HadRoom(cell, labels)))
@@ -304,10 +289,9 @@ class CellsOfGrid {
 
     // Labels beside the lines of a table look like one cell over all its rows.
     void Add(const TableGrid::Cell& cell) {
-        const bool isRowByRow = HasTextInEachRow(cell);
-        for (size_t row = 0; isRowByRow && row < cell.rows; ++row)
-            cells_.push_back({cell.row + row, cell.column, 1, cell.columns});
-        if (!isRowByRow) cells_.push_back(cell);
+        const size_t rows = HasTextInEachRow(cell) ? 1 : cell.rows;
+        for (size_t row = 0; row < cell.rows; row += rows)
+            cells_.push_back({cell.row + row, cell.column, rows, cell.columns});
     }
 
     // Whether most lines of a cell had room for what stands below.
@@ -424,9 +408,7 @@ CellGrid CellsOf(const PageSheet& sheet, const TableGrid& grid, const WordIndice
     std::vector<WordIndices> inside;
     for (size_t i = 0; i < cells.size(); ++i) {
         inside.push_back(found.WordsOf(cells[i]));
-        for (size_t row = cells[i].row; row < cells[i].row + cells[i].rows; ++row) {
-            if (cells[i].rows > 1) areJoined[row] = true;
-        }
+        for (size_t row = 0; cells[i].rows > 1 && row < cells[i].rows; ++row) areJoined[cells[i].row + row] = true;
     }
 
     CellGrid made{.xs = grid.xs};
@@ -592,9 +574,8 @@ bool HasOpenColumns(const PageSheet& sheet, const CellGrid& grid) {
         for (const SheetLine& line : LinesOfWords(sheet, cell.words)) {
             bool& isOpen = rows[std::lround(line.y)];
             for (size_t i = 1; i < line.words.size(); ++i) {
-                const uint32_t before = line.words[i - 1], word = line.words[i];
-                isOpen |= sheet.words[word].left - sheet.words[before].right > kApart * line.size &&
-                          IsAmount(TextOfWord(sheet, before)) && IsAmount(TextOfWord(sheet, word));
+                isOpen |= GapBefore(sheet, line, i) > kApart * line.size &&
+                          IsAmount(TextOfWord(sheet, line.words[i - 1])) && IsAmount(TextOfWord(sheet, line.words[i]));
             }
         }
     }
