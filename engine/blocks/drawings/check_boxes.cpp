@@ -33,18 +33,16 @@ std::vector<Rect> SquaresOf(const std::vector<Rect>& rules) {
     }
     if (levels.size() + uprights.size() > kMostCompared) return {};
     std::ranges::sort(levels, {}, &Rect::y0);
-    const auto hasUpright = [&](double x, double top, double bottom) {
-        return std::ranges::any_of(uprights, [&](const Rect& side) {
-            return AreAtOnePlace(MiddleOf(side).x, x) && AreAtOnePlace(side.y0, top) && AreAtOnePlace(side.y1, bottom);
-        });
-    };
     for (size_t i = 0; i < levels.size(); ++i) {
         const Rect& top = levels[i];
         for (size_t k = i + 1; k < levels.size() && levels[k].y0 < top.y0 + kLargest; ++k) {
             const Rect square = top.United(levels[k]);
-            if (!AreAtOnePlace(levels[k].x0, top.x0) || !AreAtOnePlace(levels[k].x1, top.x1) || !IsBoxToTick(square))
-                continue;
-            if (hasUpright(square.x0, square.y0, square.y1) && hasUpright(square.x1, square.y0, square.y1))
+            const auto hasUpright = [&](double x) {
+                return std::ranges::any_of(uprights, [&](const Rect& side) {
+                    return AreAtOnePlace(MiddleOf(side).x, x) && AreInOneRow(side, square);
+                });
+            };
+            if (AreInOneColumn(levels[k], top) && IsBoxToTick(square) && hasUpright(square.x0) && hasUpright(square.x1))
                 squares.push_back(square);
         }
     }
@@ -72,8 +70,7 @@ const SheetArea* FillingOf(const PageSheet& sheet, const Rect& box) {
 // Whether somebody filled it in, as with a blue pen. Forms print pale ones.
 bool IsInk(const SheetArea* filling) {
     constexpr uint32_t kDark = 0x99;  // on average
-    return filling &&
-           (filling->color & 0xFF) + (filling->color >> 8 & 0xFF) + (filling->color >> 16 & 0xFF) < 3 * kDark;
+    return filling && LightOf(filling->color) < 3 * kDark;
 }
 
 // Takes out of the squares what is a picture: the keys of a legend, which have several colours, and icons, which are
@@ -115,11 +112,10 @@ bool IsOffLine(const PageSheet& sheet, const Rect& square) {
 bool IsBesideText(const PageSheet& sheet, CheckBox& one, bool mayBeFar) {
     const Rect& box = one.box;
     bool isBeside = false;
-    for (uint32_t i = 0; i < sheet.words.size(); ++i) {
-        const SheetWord& word = sheet.words[i];
+    for (const SheetWord& word : sheet.words) {
         const Point middle = MiddleOfWord(word);
         if (box.Contains(middle) || BoxOfWord(word).Contains(MiddleOf(box))) {
-            if (!IsTick(TextOfWord(sheet, i))) return false;
+            if (!IsTick(TextOfWord(sheet, word))) return false;
             one.isTicked = true;
             continue;
         }
@@ -146,7 +142,7 @@ void AddTicks(PageSheet& sheet, const std::vector<Rect>& ticks, std::vector<Rect
         const auto square = std::ranges::find_if(squares, isOwn);
         const Rect box = square == squares.end() ? field : *square, around = Around(box, 1);
         boxes.push_back({.box = box, .isTicked = true, .isField = true});
-        if (!WordsIn(sheet, box).empty()) continue;  // the letters of an answer sheet stand in circles
+        if (HasWords(sheet, box)) continue;  // the letters of an answer sheet stand in circles
         const auto isInside = [&](const Rect& one) { return IsWithin(one, around); };
         std::erase_if(shapes, [&](const Rect& one) { return isInside(one) || (IsBoxToTick(one) && isOwn(one)); });
         std::erase_if(sheet.rules, isInside);
@@ -165,8 +161,7 @@ bool HaveTextsOnLeft(const PageSheet& sheet, const std::vector<Rect>& boxes, con
     for (const Rect& box : boxes) {
         if (box.y0 < middle && box.y1 > middle) parts.emplace_back(box.x0, box.x1, true);
     }
-    for (uint32_t i = 0; i < sheet.words.size(); ++i) {
-        const SheetWord& word = sheet.words[i];
+    for (const SheetWord& word : sheet.words) {
         if (std::abs(MiddleHeightOf(word) - middle) >= word.size / 2) continue;
         parts.emplace_back(word.left, word.right, false);
         readsLeft |= word.end > word.start && IsRightToLeft(sheet.text[word.start]);
@@ -199,8 +194,7 @@ std::pair<size_t, double> FindWordBeside(const PageSheet& sheet, const CheckBox&
         if (IsTypedTick(one, word) || std::abs(MiddleHeightOf(word) - middle) > word.size / 2) continue;
         const double left = std::min<double>(word.right, one.box.x1), right = std::max<double>(word.left, one.box.x0);
         const auto parts = [&](const Rect& rule) {
-            return rule.Height() > rule.Width() && rule.y0 < middle && rule.y1 > middle && rule.x0 > left &&
-                   rule.x1 < right;
+            return !IsLevel(rule) && rule.y0 < middle && rule.y1 > middle && rule.x0 > left && rule.x1 < right;
         };
         const double more = (word.right < MiddleOf(one.box).x) == isOnLeft ? 0 : kAsNear * word.size;
         double gap = right - left;
@@ -234,7 +228,7 @@ void AddCheckBox(const CheckBox& one, const std::vector<Rect>& boxes, PageSheet&
     for (size_t i = 0; i < sheet.words.size(); ++i) {
         if (IsTypedTick(one, sheet.words[i])) items[i].height = sheet.words[i].size = 0;
     }
-    const std::u16string_view own = TextOfWord(sheet, static_cast<uint32_t>(next));
+    const std::u16string_view own = TextOfWord(sheet, sheet.words[next]);
     std::u16string& text = items[next].text;
     if (isBehind != IsRightToLeft(own[0])) {
         text += u' ' + sign;
@@ -245,6 +239,11 @@ void AddCheckBox(const CheckBox& one, const std::vector<Rect>& boxes, PageSheet&
 }
 
 }  // namespace
+
+bool IsInFrontOf(const Rect& box, const SheetWord& word) {
+    const double gap = word.left - box.x1;
+    return std::abs(MiddleHeightOf(word) - MiddleOf(box).y) < kAside * word.size && gap > 0 && gap < kNear * word.size;
+}
 
 bool IsTypedTick(const CheckBox& one, const SheetWord& word) {
     return !one.isField && one.box.Contains(MiddleOfWord(word));
@@ -303,18 +302,13 @@ std::vector<CheckBox> TakeCheckBoxes(PageSheet& sheet, const std::vector<Rect>& 
         const auto isOwn = [&](const Rect& other) { return AreOneBox(square, other); };
         const auto touches = [&](const Rect& other) { return Overlap(square, other, 1) && !isOwn(other); };
         // Frames may touch, one below the other, if each has its text behind it. Lines alone are those of cells.
-        const auto isBehind = [&](const SheetWord& word) {
-            const double gap = word.left - square.x1;
-            return std::abs(MiddleHeightOf(word) - MiddleOf(square).y) < kAside * word.size && gap > 0 &&
-                   gap < kNear * word.size;
-        };
+        const auto isBehind = [&](const SheetWord& word) { return IsInFrontOf(square, word); };
         const bool isListed = std::ranges::any_of(drawnSquares, isOwn) && std::ranges::any_of(sheet.words, isBehind);
         // The faces of a solid are drawn several times, too, but their lines go on. Those of a cell pass by.
         const auto goesOn = [&](const Rect& rule) {
             const bool passes = std::max(square.x0 - rule.x0, square.y0 - rule.y0) > kFrame &&
                                 std::max(rule.x1 - square.x1, rule.y1 - square.y1) > kFrame;
-            return Overlap(square, rule, 1) && !passes &&
-                   std::ranges::none_of(squares, [&](const Rect& one) { return IsWithin(rule, Around(one, kFrame)); });
+            return Overlap(square, rule, 1) && !passes && !IsWithinOneOf(squares, rule, kFrame);
         };
         const bool isInDrawing = std::ranges::count_if(squares, isOwn) > 1 && std::ranges::any_of(sheet.rules, goesOn);
         CheckBox found{.box = square, .isFilled = IsInk(FillingOf(sheet, square))};

@@ -14,6 +14,8 @@ struct CheckBox {
     bool isTicked = false, isFilled = false;
     bool isField = false;  // that is on: it may lie anywhere
 };
+// Whether a box stands right in front of a word, as a sign of its text.
+bool IsInFrontOf(const Rect& box, const SheetWord& word);
 // Whether a word is the tick in a box. Fields may lie on any letters.
 bool IsTypedTick(const CheckBox& one, const SheetWord& word);
 // Takes what is drawn in such a box, also where it reaches out of it, and tells whether somebody has ticked it.

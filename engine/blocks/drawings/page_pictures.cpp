@@ -34,7 +34,7 @@ bool IsBehindText(const std::vector<Rect>& lines, const DrawnGroup& group) {
     constexpr std::ptrdiff_t kLeastLines = 2;
     const Rect& box = group.box;
     const auto runsOver = [&](const Rect& line) {
-        const double least = kLeast * line.Height(), middle = (line.y0 + line.y1) / 2;
+        const double least = kLeast * line.Height(), middle = MiddleOf(line).y;
         const auto isOver = [&](double x) { return line.x0 < x - least && line.x1 > x + least; };
         return middle > box.y0 && middle < box.y1 && (isOver(box.x0) || isOver(box.x1));
     };
@@ -116,16 +116,14 @@ void JoinRows(PageSheet& sheet) {
     std::vector<SheetPicture>& pictures = sheet.pictures;
     const auto areRow = [&](const Rect& one, const Rect& other) {
         const double shared = std::min(one.y1, other.y1) - std::max(one.y0, other.y0);
-        const double gap = std::max(one.x0, other.x0) - std::min(one.x1, other.x1);
+        const double end = std::min(one.x1, other.x1), next = std::max(one.x0, other.x0);
         const Rect both = one.United(other);
-        return shared > kSameRow * std::min(one.Height(), other.Height()) && gap < kFarthest * sheet.width &&
-               std::ranges::none_of(sheet.rules,
-                                    [&](const Rect& rule) {
-                                        const double x = (rule.x0 + rule.x1) / 2;
-                                        return rule.Height() > rule.Width() && x > std::min(one.x1, other.x1) - 1 &&
-                                               x < std::max(one.x0, other.x0) + 1 && rule.y0 < both.y1 &&
-                                               rule.y1 > both.y0;
-                                    }) &&
+        const auto parts = [&](const Rect& rule) {
+            const double x = MiddleOf(rule).x;
+            return !IsLevel(rule) && x > end - 1 && x < next + 1 && rule.y0 < both.y1 && rule.y1 > both.y0;
+        };
+        return shared > kSameRow * std::min(one.Height(), other.Height()) && next - end < kFarthest * sheet.width &&
+               std::ranges::none_of(sheet.rules, parts) &&
                std::ranges::all_of(WordsIn(sheet, both), [&](const SheetWord& word) {
                    return IsInOneOf({one, other}, MiddleOfWord(word));
                });
@@ -158,12 +156,7 @@ void TakePageFrames(PageSheet& sheet) {
 
 // Whether most words in a box were recognised on an image, which shows them.
 bool AreRecognised(const PageSheet& sheet, const Rect& box) {
-    size_t all = 0, invisible = 0;
-    for (const SheetWord& word : WordsIn(sheet, box)) {
-        ++all;
-        invisible += word.isInvisible;
-    }
-    return 2 * invisible > all;
+    return AreMostly(WordsIn(sheet, box), &SheetWord::isInvisible);
 }
 
 // Whether words are there only so that others can be found, whose letters are drawn as shapes.
@@ -175,7 +168,7 @@ bool AreOverDrawnLetters(const PageSheet& sheet, const DrawnBoxes& drawn) {
                    return Overlap(BoxOfWord(word), shape) && !CoversPage(sheet, shape);
                });
     };
-    return 2 * std::ranges::count_if(sheet.words, isOverShape) > std::ssize(sheet.words);
+    return AreMostly(sheet.words, isOverShape);
 }
 
 // How much of a page a test holds for, as far as a few hundred points tell.
@@ -383,7 +376,7 @@ class PictureFinder {
             if (!picture->box.Contains({MiddleOf(line).x, middle.y}) &&
                 std::ranges::count(formulas_, picture->box) == 0)
                 return false;
-            AddWordsTo(picture->words, std::u16string_view(sheet_.text).substr(word.start, word.end - word.start));
+            AddWordsTo(picture->words, TextOfWord(sheet_, word));
             sheet_.drawnWords.push_back(word);
             sheet_.drawnWords.back().picture = static_cast<int32_t>(picture - sheet_.pictures.begin());
             return true;
@@ -426,7 +419,7 @@ struct RowOfBars {
         constexpr size_t kLeastBars = 15;
         constexpr double kLeastInk = 0.3;  // of its width
         return widths.size() >= kLeastBars && Ink() > kLeastInk && !AreCells() &&
-               WordsIn(sheet, {box.x0, box.y0, box.x1, end}).empty();
+               !HasWords(sheet, {box.x0, box.y0, box.x1, end});
     }
     // The first digit stands in front of the bars.
     Rect WithDigits(const PageSheet& sheet) const {
@@ -477,9 +470,7 @@ std::vector<Rect> DarkParts(const PageSheet& sheet) {
 }
 
 void TakePartsOf(const std::vector<Rect>& codes, PageSheet& sheet, std::initializer_list<std::vector<Rect>*> others) {
-    const auto isOfCode = [&](const Rect& part) {
-        return std::ranges::any_of(codes, [&](const Rect& code) { return IsWithin(part, Around(code, 1)); });
-    };
+    const auto isOfCode = [&](const Rect& part) { return IsWithinOneOf(codes, part, 1); };
     std::erase_if(sheet.rules, isOfCode);
     std::erase_if(sheet.areas, [&](const SheetArea& area) { return isOfCode(area.box); });
     for (std::vector<Rect>* const parts : others) std::erase_if(*parts, isOfCode);
@@ -489,14 +480,11 @@ void TakePartsOf(const std::vector<Rect>& codes, PageSheet& sheet, std::initiali
 
 bool IsMostlyColoured(const PageSheet& sheet) {
     constexpr uint32_t kLightest = 500;  // of the three colours together
-    return 2 * ShareOfPage(sheet,
-                           [&](Point point) {
-                               const SheetArea* const top = AreaAt(sheet, point);
-                               return top &&
-                                      (top->color & 0xFF) + (top->color >> 8 & 0xFF) + (top->color >> 16 & 0xFF) <
-                                          kLightest;
-                           }) >
-           1;
+    const auto isColoured = [&](Point point) {
+        const SheetArea* const top = AreaAt(sheet, point);
+        return top && LightOf(top->color) < kLightest;
+    };
+    return 2 * ShareOfPage(sheet, isColoured) > 1;
 }
 
 std::vector<Rect> TakeBarcodes(PageSheet& sheet) {
@@ -514,15 +502,14 @@ std::vector<Rect> TakeBarcodes(PageSheet& sheet) {
     };
     for (const Rect& bar : bars) {
         close(bar.x0);
-        const auto row = std::ranges::find_if(open, [&](const RowOfBars& one) { return one.Fits(bar); });
-        (row == open.end() ? open.emplace_back() : *row).Add(bar);
+        AlikeOrNew(open, [&](const RowOfBars& one) { return one.Fits(bar); }, {}).Add(bar);
     }
     close(HUGE_VAL);
     if (codes.empty()) return codes;
     TakePartsOf(codes, sheet, {});
     for (const Rect& frame : FindClosedBoxes(sheet)) {
         const auto code = std::ranges::find_if(codes, [&](const Rect& one) { return IsWithin(one, frame); });
-        if (code != codes.end() && WordsIn(sheet, frame).empty()) *code = Around(frame, 1);
+        if (code != codes.end() && !HasWords(sheet, frame)) *code = Around(frame, 1);
     }
     return codes;
 }
@@ -546,7 +533,7 @@ std::vector<Rect> TakeSquareCodes(PageSheet& sheet, std::initializer_list<std::v
             tops.push_back(part.y0);
         }
         if (ink > kLeastInk * AreaOf(box) && AreInSteps(std::move(lefts)) && AreInSteps(std::move(tops)) &&
-            WordsIn(sheet, box).empty())
+            !HasWords(sheet, box))
             codes.push_back(box);
     }
     if (!codes.empty()) TakePartsOf(codes, sheet, marks);

@@ -43,10 +43,9 @@ class InkReader : DraftReader {
     }
 
   private:
-    std::vector<Rect> Placed(const std::vector<Rect>& boxes) const {
-        std::vector<Rect> placed;
-        for (const Rect& box : boxes) placed.push_back(toSheet_.Apply(box));
-        return placed;
+    std::vector<Rect> Placed(std::vector<Rect> boxes) const {
+        for (Rect& box : boxes) box = toSheet_.Apply(box);
+        return boxes;
     }
 
     // Whether most letters are light and have no ground of their own. On a page with more words people go on writing.
@@ -59,7 +58,7 @@ class InkReader : DraftReader {
         const auto isOnGround = [&](const SheetWord& word) {
             return IsLight(LookAt(word.start).color) && !IsInOneOf(others, MiddleOfWord(word));
         };
-        return 2 * std::ranges::count_if(sheet_.words, isOnGround) > std::ssize(sheet_.words);
+        return AreMostly(sheet_.words, isOnGround);
     }
 
     // Whatever shape the ground of a slide with light letters has, it is as good as a photo.
@@ -89,7 +88,7 @@ class InkReader : DraftReader {
                        return image.place >= run.OpSeq && image.box.Contains(MiddleOfWord(word));
                    });
         };
-        if (2 * std::ranges::count_if(sheet_.words, isBelowImage) <= std::ssize(sheet_.words)) return;
+        if (!AreMostly(sheet_.words, isBelowImage)) return;
         for (SheetWord& word : sheet_.words) {
             if (word.isInvisible || !isBelowImage(word)) continue;
             word.isInvisible = true;
@@ -160,7 +159,7 @@ class InkReader : DraftReader {
     static void AddTurnedLines(const std::vector<Rect>& words, std::vector<Rect>& shapes) {
         for (size_t i = 1; i < words.size(); ++i) {
             const Rect both = words[i - 1].United(words[i]);
-            if (AreAtOnePlace(words[i - 1].x0, words[i].x0) && AreAtOnePlace(words[i - 1].x1, words[i].x1) &&
+            if (AreInOneColumn(words[i - 1], words[i]) &&
                 both.Height() < words[i - 1].Height() + words[i].Height() + both.Width())
                 shapes.push_back(both);
         }
@@ -174,8 +173,7 @@ class InkReader : DraftReader {
         for (const Rect& end : Placed(ink_.roundEnds)) {
             const auto own = std::ranges::find(sheet_.areas, end, &SheetArea::box);
             const auto isBeside = [&](const SheetArea& one) {
-                return one.color == own->color && AreAtOnePlace(one.box.y0, end.y0) &&
-                       AreAtOnePlace(one.box.y1, end.y1) &&
+                return one.color == own->color && AreInOneRow(one.box, end) &&
                        std::min(std::abs(one.box.x0 - end.x1), std::abs(one.box.x1 - end.x0)) < kFarthest;
             };
             if (own == sheet_.areas.end() || std::ranges::any_of(sheet_.areas, isBeside)) continue;
@@ -198,11 +196,9 @@ class InkReader : DraftReader {
     void TakeLetters(std::vector<Rect>& shapes, const std::vector<Rect>& squares) {
         if (shapes.size() > kMostCompared || IsOfLines(sheet_)) return;
         // A box to tick has its shadow beside it.
-        const auto isSideOfBox = [&](const Rect& rule) {
-            return std::ranges::any_of(squares, [&](const Rect& box) { return IsWithin(rule, Around(box, 1)); });
-        };
-        const auto bars = std::ranges::stable_partition(
-            sheet_.rules, [&](const Rect& rule) { return !IsLetterAmong(shapes, rule) || isSideOfBox(rule); });
+        const auto bars = std::ranges::stable_partition(sheet_.rules, [&](const Rect& rule) {
+            return !IsLetterAmong(shapes, rule) || IsWithinOneOf(squares, rule, 1);
+        });
         shapes.insert(shapes.end(), bars.begin(), bars.end());
         sheet_.rules.erase(bars.begin(), bars.end());
     }
@@ -371,18 +367,13 @@ class InkReader : DraftReader {
 
     // Signs that are drawn in front of words, such as the small balls and triangles of slides.
     void AddDrawnSigns(std::vector<Rect>& shapes, const std::vector<Rect>& rings) {
-        constexpr double kLeast = 0.15, kMost = 0.8, kFarthest = 2.5, kAside = 0.3;  // of the size of letters
+        constexpr double kLeast = 0.15, kMost = 0.8;  // of the size of letters
         constexpr double kLeastStop = 0.05, kLargestStop = 0.35, kTouching = 0.1, kLeastRing = 0.65;
         if (shapes.size() > kMostCompared) return;
         const std::vector<SheetWord>& words = sheet_.words;
         for (size_t i = 0; i < words.size(); ++i) {
             const SheetWord word = words[i];
             const double before = i > 0 && AreOnOneLine(words[i - 1], word) ? words[i - 1].right : -1;
-            const auto isBefore = [&](const Rect& box) {
-                const double gap = word.left - box.x1;
-                return std::abs(MiddleOf(box).y - MiddleHeightOf(word)) < kAside * word.size && gap > 0 &&
-                       gap < kFarthest * word.size && (before < 0 || before > word.left || before < box.x0 + 1);
-            };
             // Round boxes stay pictures, which show whether there is a tick in them.
             const auto isInRing = [&](const Rect& box) {
                 return std::ranges::any_of(rings, [&](const Rect& ring) {
@@ -391,7 +382,8 @@ class InkReader : DraftReader {
             };
             const auto isBullet = [&](const Rect& box) {
                 return std::max(box.Width(), box.Height()) < kMost * word.size &&
-                       std::min(box.Width(), box.Height()) > kLeast * word.size && isBefore(box) && !isInRing(box);
+                       std::min(box.Width(), box.Height()) > kLeast * word.size && IsInFrontOf(box, word) &&
+                       !isInRing(box);
             };
             // Forms draw the point in front of the cents. One with other shapes around it is a part of these.
             const auto isStop = [&](const Rect& box) {
@@ -403,7 +395,8 @@ class InkReader : DraftReader {
                        std::ranges::count_if(shapes, [&](const Rect& one) { return Overlap(box, one, 1); }) == 1;
             };
             if (const auto shape = std::ranges::find_if(shapes, isBullet); before < 0 && shape != shapes.end()) {
-                InsertSign(i++, *shape, kBullet);
+                InsertSign(i++, *shape, kBullet, word, looks_[word.start])->mark = -1;
+                sheet_.words[i].followsBlank = true;
                 std::erase_if(shapes, isBullet);  // several make up a ball
             } else if (const auto stop = std::ranges::find_if(shapes, isStop); stop != shapes.end()) {
                 InsertSign(i++, *stop, u'.', word, looks_[word.start]);
@@ -411,12 +404,6 @@ class InkReader : DraftReader {
                 shapes.erase(stop);
             }
         }
-    }
-    void InsertSign(size_t next, const Rect& box, char16_t sign) {
-        SheetWord mark = sheet_.words[next];
-        mark.mark = -1;
-        sheet_.words[next].followsBlank = true;
-        InsertSign(next, box, sign, mark, looks_[mark.start]);
     }
     std::vector<SheetWord>::iterator InsertSign(size_t next, const Rect& box, char16_t sign, SheetWord word,
                                                 uint32_t look) {
@@ -467,8 +454,7 @@ class InkReader : DraftReader {
         std::erase_if(sheet_.words, [&](const SheetWord& word) {
             if (std::ranges::none_of(checkBoxes_, [&](const CheckBox& one) { return IsTypedTick(one, word); }))
                 return false;
-            const auto tick = std::u16string_view(sheet_.text).substr(word.start, word.end - word.start);
-            sheet_.lostLetters -= SumOfLetters(tick);
+            sheet_.lostLetters -= SumOfLetters(TextOfWord(sheet_, word));
             return true;
         });
         std::vector<InlinePicture> found = FindInlinePictures(sheet_, boxes);
@@ -551,7 +537,7 @@ class InkReader : DraftReader {
         constexpr double kNear = 0.5;
         const auto isAt = [&](double x) {
             return std::ranges::any_of(rules, [&](const Rect& rule) {
-                return rule.Height() > rule.Width() && Overlap(rule, {x, level.y0, x, level.y1}, kNear);
+                return !IsLevel(rule) && Overlap(rule, {x, level.y0, x, level.y1}, kNear);
             });
         };
         return isAt(level.x0) && isAt(level.x1);
@@ -586,7 +572,7 @@ class InkReader : DraftReader {
             bool isThrough = false;
             std::vector<uint32_t> letters;
             for (const SheetWord& word : sheet_.words) {
-                const double below = (rule.y0 + rule.y1) / 2 - word.y;
+                const double below = MiddleOf(rule).y - word.y;
                 const bool isUnder = below > kNearest * word.size && below < kFarthest * word.size;
                 const bool crosses = below < -0.15 * word.size && below > -0.4 * word.size;
                 if (!(isUnder || crosses) || rule.Height() > kThickest * word.size || word.left > rule.x1) continue;

@@ -15,6 +15,10 @@ namespace tavro {
 // What is asked everywhere about the places on a sheet.
 
 constexpr uint32_t kWhite = 0xFFFFFF;  // paper has no other colour
+// How light a colour is: its three parts together.
+constexpr uint32_t LightOf(uint32_t color) {
+    return (color & 0xFF) + (color >> 8 & 0xFF) + (color >> 16 & 0xFF);
+}
 
 inline Point MiddleOf(const Rect& box) {
     return {(box.x0 + box.x1) / 2, (box.y0 + box.y1) / 2};
@@ -36,10 +40,13 @@ inline bool IsLevel(const Rect& rule) {
 inline bool IsInOneOf(const std::vector<Rect>& boxes, Point place) {
     return std::ranges::any_of(boxes, [&](const Rect& box) { return box.Contains(place); });
 }
+inline bool IsWithinOneOf(const std::vector<Rect>& boxes, const Rect& inner, double by) {
+    return std::ranges::any_of(boxes, [&](const Rect& box) { return IsWithin(inner, Around(box, by)); });
+}
 
 // Whether more than half of some things are what is asked.
-bool AreMostly(const auto& things, const auto& isIt) {
-    return 2 * std::ranges::count_if(things, isIt) > std::ssize(things);
+bool AreMostly(auto&& things, const auto& isIt) {
+    return 2 * std::ranges::count_if(things, isIt) > std::ranges::distance(things);
 }
 
 // The first of some things that is what is asked, or else a new one behind them.
