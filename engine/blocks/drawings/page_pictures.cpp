@@ -363,14 +363,10 @@ class PictureFinder {
     }
 
     void TakeWhatIsInPictures() {
-        const auto pictureAt = [&](Point point) {
-            return std::ranges::find_if(sheet_.pictures,
-                                        [&](const SheetPicture& one) { return one.box.Contains(point); });
-        };
         std::erase_if(sheet_.words, [&](const SheetWord& word) {
             const Point middle = MiddleOfWord(word);
-            const auto picture = pictureAt(middle);
-            if (picture == sheet_.pictures.end()) return false;
+            SheetPicture* const picture = PictureAround(sheet_, middle);
+            if (!picture) return false;
             // A picture may reach over the end of a line that runs beside it, but a formula has what stands in it.
             const Rect& line = lines_[lineOfWords_[static_cast<size_t>(&word - sheet_.words.data())]];
             if (!picture->box.Contains({MiddleOf(line).x, middle.y}) &&
@@ -378,7 +374,7 @@ class PictureFinder {
                 return false;
             AddWordsTo(picture->words, TextOfWord(sheet_, word));
             sheet_.drawnWords.push_back(word);
-            sheet_.drawnWords.back().picture = static_cast<int32_t>(picture - sheet_.pictures.begin());
+            sheet_.drawnWords.back().picture = static_cast<int32_t>(picture - sheet_.pictures.data());
             return true;
         });
         // The line of a cell runs past what stands in that.
@@ -387,7 +383,7 @@ class PictureFinder {
                 sheet_.pictures, [&](const SheetPicture& one) { return IsWithin(rule, Around(one.box, kTouch)); });
         });
         std::erase_if(sheet_.areas,
-                      [&](const SheetArea& area) { return pictureAt(MiddleOf(area.box)) != sheet_.pictures.end(); });
+                      [&](const SheetArea& area) { return PictureAround(sheet_, MiddleOf(area.box)) != nullptr; });
     }
 
     PageSheet& sheet_;
@@ -561,10 +557,9 @@ std::vector<Rect> HollowBoxes(const PageSheet& sheet, const std::vector<Rect>& b
         return columns.contains(sides(box.x0, box.x1)) || rows.contains(sides(box.y0, box.y1));
     });
     // The parts of a drawing lie over each other, as cells never do.
-    const auto isOver = [&](const Rect& box) {
-        return std::ranges::any_of(hollow, [&](const Rect& other) { return Overlap(box, other, -1); });
-    };
-    std::erase_if(labelled, [&](const Rect& box) { return !isOver(box); });
+    std::erase_if(labelled, [&](const Rect& box) {
+        return std::ranges::none_of(hollow, [&](const Rect& other) { return Overlap(box, other, -1); });
+    });
     hollow.insert(hollow.end(), labelled.begin(), labelled.end());
     return hollow;
 }

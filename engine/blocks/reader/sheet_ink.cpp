@@ -301,10 +301,8 @@ class InkReader : DraftReader {
             return word.turn != TextTurn::None;
         });
         for (auto& [box, text, isLevel, isOfComment, mark] : draft_.drawnWords) {
-            const Point middle = MiddleOf(box);
-            const auto picture = std::ranges::find_if(
-                sheet_.pictures, [&](const SheetPicture& one) { return one.box.Contains(middle); });
-            if (picture == sheet_.pictures.end()) {
+            SheetPicture* const picture = PictureAround(sheet_, MiddleOf(box));
+            if (!picture) {
                 const auto comment = std::ranges::find_if(sheet_.grounds, [&](const SheetGround& one) {
                     return isOfComment && one.isComment && Overlap(one.box, box);
                 });
@@ -316,7 +314,7 @@ class InkReader : DraftReader {
             }
             AddWordsTo(picture->words, text);
             if (isLevel) others.push_back(box);
-            withLabels.push_back(static_cast<size_t>(picture - sheet_.pictures.begin()));
+            withLabels.push_back(static_cast<size_t>(picture - sheet_.pictures.data()));
         }
         if (sheet_.look == Sheet::Look::Tangled) {
             // Signs that are drawn are still there.
@@ -445,8 +443,7 @@ class InkReader : DraftReader {
     void AddCheckBoxes() {
         // Pictures show the fields that lie on them.
         const auto isInPicture = [&](const CheckBox& one) {
-            return std::ranges::any_of(
-                sheet_.pictures, [&](const SheetPicture& picture) { return picture.box.Contains(MiddleOf(one.box)); });
+            return PictureAround(sheet_, MiddleOf(one.box)) != nullptr;
         };
         std::erase_if(checkBoxes_, [&](const CheckBox& one) { return one.isField && isInPicture(one); });
         std::vector<Rect> boxes;

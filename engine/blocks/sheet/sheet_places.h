@@ -128,6 +128,13 @@ inline const SheetPicture* PictureOf(const PageSheet& sheet, const auto& shown) 
     return shown.picture < 0 ? nullptr : &sheet.pictures[static_cast<size_t>(shown.picture)];
 }
 
+// The first picture around a point; null for none.
+inline SheetPicture* PictureAround(PageSheet& sheet, Point point) {
+    const auto isAround = [&](const SheetPicture& one) { return one.box.Contains(point); };
+    const auto picture = std::ranges::find_if(sheet.pictures, isAround);
+    return picture == sheet.pictures.end() ? nullptr : &*picture;
+}
+
 // The words that stand in a box.
 inline auto WordsIn(const PageSheet& sheet, const Rect& box) {
     return sheet.words | std::views::filter([box](const SheetWord& word) { return box.Contains(MiddleOfWord(word)); });

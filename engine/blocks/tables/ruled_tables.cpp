@@ -453,13 +453,11 @@ CellGrid CellsOf(const PageSheet& sheet, const TableGrid& grid, const WordIndice
 
 // Takes the tables that stand in a single cell of another one, from the top.
 std::vector<CellGrid> TakeInner(const TableGrid& table, std::vector<CellGrid>& found) {
-    const std::vector<TableGrid::Cell> cells = table.Cells();
+    std::vector<Rect> cells;
+    for (const TableGrid::Cell& cell : table.Cells()) cells.push_back(table.BoxOf(cell));
     std::vector<CellGrid> inner;
     for (CellGrid& one : found) {
-        if (one.cells.empty()) continue;
-        const bool isInside = std::ranges::any_of(
-            cells, [&](const TableGrid::Cell& cell) { return IsWithin(one.Box(), Around(table.BoxOf(cell), kTouch)); });
-        if (isInside) inner.push_back(std::exchange(one, {}));
+        if (!one.cells.empty() && IsWithinOneOf(cells, one.Box(), kTouch)) inner.push_back(std::exchange(one, {}));
     }
     std::ranges::stable_sort(inner, {}, [](const CellGrid& one) { return one.ys.front(); });
     return inner;
