@@ -110,13 +110,12 @@ std::string BuildSheetDrawingXml(int64_t row, PageSize size) {
 
 using SheetTaker = std::function<bool(const ExportedPage&, const NumberReader&)>;
 
-// ForEachPage with the same columns on all pages on which a table goes on. They are held until it ends, or take much
-// room.
+// ForEachPage with the same columns on all pages on which a table goes on. They are held until it ends, or there are
+// many.
 bool ForEachSheet(tavro::Handle document, const PageRequest& request, const PageProgress& goOn,
                   const SheetTaker& take) {
-    constexpr size_t kMostHeld = 100'000'000, kText = 50'000;  // bytes, the latter for a page
+    constexpr size_t kMostHeld = 100;
     std::vector<ExportedPage> held;
-    size_t size = 0;
     bool isStopped = false;
     const DocumentNumbers numbers(document);
     PageTextLayout before;  // of the last page that was handed over, while its table goes on
@@ -131,14 +130,12 @@ bool ForEachSheet(tavro::Handle document, const PageRequest& request, const Page
         for (size_t i = 0; i < held.size() && !isStopped; ++i) isStopped = !take(held[i], readers[i]);
         if (!held.empty()) before = std::move(held.back().text);
         held.clear();
-        size = 0;
     };
     const bool isComplete = ForEachPage(document, request, goOn, [&](ExportedPage& page) {
         const PageTextLayout& last = held.empty() ? before : held.back().text;
         const bool continues = HasTableOverBreak(last, page.text);
-        if (!continues || size >= kMostHeld) handOver();
+        if (!continues || held.size() >= kMostHeld) handOver();
         if (!continues) before = {};
-        size += kText + page.png.size();
         held.push_back(std::move(page));
         return !isStopped;
     });
